@@ -1,0 +1,39 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Plugin } from 'vite'
+
+/** Where the site serves the engine: the reader frame and the book import load it from there at run time. */
+const ENGINE_PATH = '/tessary-js/'
+const ENGINE_DIR = join(import.meta.dirname, '..', 'engine')
+
+/** Every page at the top of the engine folder and every named module of engine/src, by output name. */
+export function engineEntries(): Record<string, string> {
+  const entries: Record<string, string> = {}
+  for (const file of readdirSync(ENGINE_DIR)) {
+    if (file.endsWith('.html')) entries[file.slice(0, -5)] = join(ENGINE_DIR, file)
+  }
+  for (const file of readdirSync(join(ENGINE_DIR, 'src'))) {
+    if (file.endsWith('.ts')) entries[file.slice(0, -3)] = join(ENGINE_DIR, 'src', file)
+  }
+  return entries
+}
+
+/** In development the built names (/tessary-js/src/mobi.js) answer with the sources behind them. */
+export function engineModules(): Plugin {
+  return {
+    name: 'vantrel-engine-modules',
+    configureServer(server) {
+      server.middlewares.use((request, _response, next) => {
+        if (request.url?.startsWith(ENGINE_PATH)) request.url = sourceAddress(request.url)
+        next()
+      })
+    },
+  }
+}
+
+function sourceAddress(url: string): string {
+  const [path = '', query] = url.slice(ENGINE_PATH.length).split('?')
+  const source = path.replace(/\.js$/, '.ts')
+  const file = existsSync(join(ENGINE_DIR, source)) ? source : path
+  return `/engine/${file}${query === undefined ? '' : `?${query}`}`
+}

@@ -1,0 +1,7 @@
+interface ImportMetaEnv {
+  readonly VANTREL_SERVER_ORIGIN?: string
+  readonly VANTREL_FEATURE_APP_TOKEN?: string
+  readonly VANTREL_SPEECH_APP_TOKEN?: string
+  readonly VANTREL_AI_ENABLED?: string
+  readonly VANTREL_SITE_ORIGIN?: string
+}

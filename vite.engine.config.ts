@@ -1,0 +1,28 @@
+import { defineConfig } from 'vite'
+import { engineEntries } from './scripts/engineModules.ts'
+import { pagePolicy } from './scripts/pagePolicy.ts'
+
+/** Builds the reading engine into the site as real module files under /tessary-js/src/. */
+export default defineConfig({
+  root: 'engine',
+  base: './',
+  publicDir: false,
+  plugins: [pagePolicy()],
+  build: {
+    target: 'es2022',
+    outDir: '../dist/tessary-js',
+    emptyOutDir: true,
+    sourcemap: true,
+    minify: false,
+    modulePreload: false,
+    rolldownOptions: {
+      input: engineEntries(),
+      preserveEntrySignatures: 'strict',
+      output: {
+        entryFileNames: 'src/[name].js',
+        chunkFileNames: 'src/chunks/[name]-[hash].js',
+        assetFileNames: 'assets/[name][extname]',
+      },
+    },
+  },
+})
