@@ -1,0 +1,6 @@
+/**
+ * The one door to the user's data: every screen reads and writes through the names exported here.
+ * Each area adds its own line. No area may use the scheduler, the dictionary client or the text
+ * analyser while its module loads, since those import this one.
+ */
+export * from './schema'

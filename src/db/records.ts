@@ -1,0 +1,454 @@
+import type { InsertType } from 'dexie'
+
+/**
+ * The records of the on-device database. Times are milliseconds since the epoch, card intervals
+ * seconds, day keys local dates such as "2024-03-05". An optional field is absent from records
+ * written before it existed, and a flag that is indexed is 0 or 1, since booleans are no keys.
+ */
+
+export const CardType = { New: 0, Learn: 1, Review: 2, Relearn: 3 } as const
+export type CardType = (typeof CardType)[keyof typeof CardType]
+
+/** A relearning card sits in the learning queue. */
+export const CardQueue = { New: 0, Learn: 1, Review: 2 } as const
+export type CardQueue = (typeof CardQueue)[keyof typeof CardQueue]
+
+export const SEC_PER_DAY = 86400
+/** Interval from which a review card counts as mature. */
+export const MATURITY_SECS = 21 * SEC_PER_DAY
+
+/** The store numbers these records itself, so a new one may come without its id. */
+export type NewRecord<T extends { id: number }> = InsertType<T, 'id'>
+
+/** Older records hold plain bytes where newer ones hold a blob. */
+export type StoredBytes = Blob | ArrayBuffer
+
+export interface Deck {
+  id: number
+  /** Decks of older data are nested only by "::" paths in their names. */
+  name: string
+  description: string
+  parentId?: number
+  /** "manual" occurs in older data and means the same as absent. */
+  source?: 'book' | 'custom' | 'import' | 'manual'
+  createdAt: number
+}
+
+/** What a rating changes on a card. */
+export interface SchedulingFields {
+  type: CardType
+  queue: CardQueue
+  /** From the last rating to the due time, in seconds. */
+  interval: number
+  repetitions: number
+  lapses: number
+  /** In days; 0 while the card has no memory state. */
+  stability: number
+  difficulty: number
+  learnStep: number
+  easeFactor: number
+  originalInterval: number
+  lastReviewAt: number
+  /** 0 for a card never scheduled, -1 for a suspended one. */
+  nextReviewAt: number
+}
+
+export interface Card extends SchedulingFields {
+  id: number
+  deckId: number
+  /** HTML; for a card made from a word its sound tag followed by the word. */
+  front: string
+  back: string
+  templateCss?: string
+  /** Present, even when empty, on every card that came from a card pack. */
+  guid?: string
+  word?: string
+  /** JSON text of `CardDefinition[]`. */
+  definitions?: string
+  contextSentence?: string
+  contextSentences?: string[]
+  /** Title of the book that the word came from. */
+  source?: string
+  phonetic?: string
+  notes?: string
+  /** JSON text of `WordLinkGroup[]`. */
+  wordLinks?: string
+  /** Place in the order in which new cards are introduced. */
+  randomOrder: number
+  createdAt: number
+
+  // Written by former versions only, still shown and backed up.
+  pos?: string
+  example?: string
+  exampleTranslation?: string
+  extraExample?: string
+  audioEnabled?: boolean
+}
+
+/** One entry of a card's `definitions`. */
+export interface CardDefinition {
+  pos: string
+  text: string
+  example?: string
+  exampleTranslation?: string
+  senseNote?: string
+}
+
+/** One group of a card's `wordLinks`: the linked words of one link type with its colours. */
+export interface WordLinkGroup {
+  type: string
+  label: string
+  fg: string
+  bg: string
+  items: { word: string; note?: string }[]
+}
+
+export interface RevlogEntry {
+  id: number
+  cardId: number
+  /** 0 Again, 2 Hard, 3 Good, 5 Easy. */
+  ease: number
+  interval: number
+  lastInterval: number
+  easeFactor: number
+  reviewAt: number
+  /** Present when the rating came from a judgment in a daily article. */
+  source?: 'article'
+}
+
+export interface MediaRecord {
+  id: number
+  filename: string
+  data: StoredBytes
+  mimeType: string
+  /** Moved forward on use, so it is also the time of the last use. */
+  createdAt: number
+  /** Where the pronunciation service took the audio from. */
+  source?: string
+}
+
+/** An imported card pack, kept for backups. */
+export interface PackageRecord {
+  id: number
+  filename: string
+  data: StoredBytes
+  size: number
+  deckNames: string[]
+  importedAt: number
+}
+
+export interface SettingEntry {
+  key: string
+  value: string
+}
+
+export type BookFormat = 'epub' | 'mobi' | 'txt'
+export type TxtFoldStyle = 'auto' | 'merge' | 'preserve'
+
+export interface Book {
+  id: number
+  title: string
+  author: string
+  /** Data address of the cover, "" when there is none. */
+  coverUrl: string
+  coverThumbnail?: string
+  filename: string
+  /** Empty after the trash dropped the file. */
+  data: StoredBytes
+  size: number
+  addedAt: number
+  format?: BookFormat
+  encoding?: string
+  txtFoldStyle?: TxtFoldStyle
+  /** Absent on the user's own books. */
+  source?: 'article' | 'journal'
+  articleDateKey?: string
+  journalId?: string | number
+  journalVersion?: number
+  /** 0 or absent while the book is not in the trash. */
+  deletedAt?: number
+  fileDropped?: boolean
+  lastOpenedAt?: number
+  /** JSON text of the read-aloud position. */
+  ttsPosition?: string
+}
+
+/** The light copy of a user's book that the shelf lists. */
+export interface ShelfBook {
+  id: number
+  title: string
+  author: string
+  cover: string
+  format?: BookFormat
+  addedAt: number
+  deletedAt: number
+  lastOpenedAt?: number
+}
+
+export interface EpubProgress {
+  bookId: number
+  cfi: string
+  /** Place in the whole book from 0 to 1, despite its name. */
+  percentage: number
+  chapterTitle: string
+  bookCurrentPage: number
+  bookTotalPages: number
+  /** Place in the current chapter from 0 to 1. */
+  fraction?: number
+  scrollTop?: number
+  updatedAt: number
+}
+
+export interface EpubHighlight {
+  id: number
+  bookId: number
+  cfiRange: string
+  text: string
+  note: string
+  color: string
+  createdAt: number
+}
+
+export interface EpubBookmark {
+  id: number
+  bookId: number
+  cfi: string
+  chapterHref: string
+  chapterTitle: string
+  pageAtSave: { current: number; total: number } | null
+  chapterFraction: number | null
+  createdAt: number
+}
+
+/** Left by former versions; only backups and the removal of a book touch it. */
+export interface PageCacheEntry {
+  id: string
+  [field: string]: unknown
+}
+
+/** A sentence with its surrounding paragraphs; the offsets mark the sentence's own paragraph. */
+export interface ContextSnapshot {
+  snapshotText: string
+  hlStart: number
+  hlEnd: number
+}
+
+/** A word the user saved from a book or from the dictionary. */
+export interface StagedWord extends Partial<ContextSnapshot> {
+  id: number
+  word: string
+  inflection?: string
+  bookId: number
+  bookTitle: string
+  cfi: string
+  exampleSentence: string
+  phonetic: string
+  pos: string
+  /** JSON text of a list of `{pos, text}`, or plain text. */
+  definition: string
+  /** HTML from a dictionary, which may be an imported one: never shown unsanitised. */
+  meaning: string
+  extraExample?: string
+  cardId?: number | null
+  /** Only `false` hides the word's marks in the reader. */
+  highlightInReader?: boolean
+  createdAt: number
+  /** Where former versions kept the sentence. */
+  contextSentence?: string
+}
+
+export interface WordLookup {
+  word: string
+  bookId: number
+  count: number
+  lastLookupAt: number
+}
+
+export interface BookAnalysis {
+  bookId: number
+  totalTokens: number
+  uniqueLemmaCount: number
+  lemmaFreq: Record<string, number>
+  sectionCount: number
+  analyzedAt: number
+  analyzerVersion: number
+  sectionWords?: number[]
+}
+
+/** Which lemmas the user read in a section; one record per book and section. */
+export interface ReadingExposure {
+  id: number
+  bookId: number
+  sectionHref: string
+  lemmas: string[]
+  dwellStartMs: number
+  dwellEndMs: number
+  recordedAt: number
+}
+
+/** Which lemmas came into view in one unit of text; one record per book and unit. */
+export interface ReadingExposureUnit {
+  id: number
+  bookId: number
+  sectionHref: string
+  unitKey: string
+  lemmas: string[]
+  visibleAt: number
+}
+
+/** Reading time of a book on one day. */
+export interface ReadingSession {
+  id: number
+  bookId: number
+  dateKey: string
+  totalMs: number
+  sessions: number
+  lastReadAt: number
+  updatedAt: number
+}
+
+/** Reading time of a book in one local hour of a day. */
+export interface ReadingHourly {
+  id: number
+  bookId: number
+  dateKey: string
+  hour: number
+  totalMs: number
+  updatedAt: number
+}
+
+export interface VocabSpotCheck {
+  id: number
+  roundId: string
+  lemma: string
+  known: boolean
+  prevStatus: string
+  checkedAt: number
+}
+
+export type VocabChangeSource = 'review' | 'reading' | 'spot_check' | 'mle_test'
+
+/** One batch of changes to the user's known-word count. */
+export interface VocabChangeBatch {
+  id: number
+  timestamp: number
+  source: VocabChangeSource
+  changeType: string
+  lemmas: string[]
+  lemmaKnown?: boolean[]
+  count: number
+  direction: -1 | 0 | 1
+  netChange: number
+  totalAfter: number
+  /** JSON text of the estimates before and after a vocabulary test. */
+  meta?: string
+}
+
+export interface WordLinkItem {
+  id: number
+  stagedWordId: number
+  linkedWord: string
+  type: string
+  /** The saved word that the link points to, when there is one. */
+  toId?: number | null
+  createdAt: number
+}
+
+export interface WordNoteItem {
+  stagedWordId: number
+  content: string
+  updatedAt: number
+}
+
+/** A note on two linked words; `wordA` is the smaller one by code units. */
+export interface WordPairNote {
+  wordA: string
+  wordB: string
+  type: string
+  content: string
+  updatedAt: number
+}
+
+export interface StoryQuizItem {
+  word: string
+  options: { en: string; zh: string }[]
+  correctIndex: number
+}
+
+export interface DailyArticle {
+  dateKey: string
+  topicKey: string
+  topicTitle: string
+  topicLabel: string
+  topicSource: string
+  body: string
+  words: string[]
+  /** The sentences of the article in which each target word occurs. */
+  positions: Record<string, string[]>
+  hits: Record<string, number>
+  missed: string[]
+  quiz: StoryQuizItem[]
+  quizStatus: 'pending' | 'ready' | 'partial' | 'failed'
+  cardMap: Record<string, number>
+  createdAt: number
+  bookId?: number
+}
+
+/** The user's judgment of a target word, applied later to the word's card as a rating. */
+export interface ArticleJudgment {
+  id: number
+  dateKey: string
+  cardId?: number
+  lemma: string
+  result: 'known' | 'unknown' | 'senseUnfamiliar'
+  rating: 'again' | 'hard' | null
+  assisted: boolean
+  chosenIndex: number
+  contextSentence: string
+  judgedAt: number
+  applied: 0 | 1
+  dropped: 0 | 1
+  noCard?: 1
+  appliedAt?: number
+}
+
+export interface BookReadingPlan {
+  bookId: number
+  targetDays: number
+  totalWords: number
+  sectionWords: number[]
+  cumulativeWords: number[]
+  /** Word positions at which the plan's days end, from 0 to `totalWords`. */
+  boundaries: number[]
+  lastWord: number
+  furthestWord: number
+  lastNotifiedDay: number
+  algoVersion: number
+  sourceSize: number
+  sourceAddedAt: number
+  computedAt: number
+  updatedAt: number
+}
+
+export function bookFormatOf(book: Pick<Book, 'format'>): BookFormat {
+  return book.format ?? 'epub'
+}
+
+export function txtFoldStyleOf(book: Pick<Book, 'txtFoldStyle'>): TxtFoldStyle {
+  return book.txtFoldStyle ?? 'auto'
+}
+
+/** The shelf's copy of a book; null for generated articles, which have no place on the shelf. */
+export function shelfBookOf(book: NewRecord<Book>): ShelfBook | null {
+  if (!book.id || book.source === 'article' || book.source === 'journal') return null
+  return {
+    id: book.id,
+    title: book.title,
+    author: book.author,
+    addedAt: book.addedAt,
+    cover: book.coverThumbnail || book.coverUrl || '',
+    format: book.format,
+    deletedAt: book.deletedAt ?? 0,
+    lastOpenedAt: book.lastOpenedAt,
+  }
+}
