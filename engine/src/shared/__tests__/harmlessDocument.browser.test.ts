@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { harmlessMarkup, textBlob } from '../harmlessDocument'
+
+const HTML = 'text/html'
+const XHTML = 'application/xhtml+xml'
+const SVG = 'image/svg+xml'
+const RUN = 'parent.ranInBook=true'
+
+const transforming = `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
+<xsl:template match="/"><html xmlns="http://www.w3.org/1999/xhtml"><body><script>${RUN}</script></body></html></xsl:template></xsl:stylesheet>`
+
+const xhtml = (body: string, prolog = '') =>
+  `${prolog}<html xmlns="http://www.w3.org/1999/xhtml"><head><title>t</title></head><body>${body}</body></html>`
+
+test.each([
+  ['script', HTML, `<p>a</p><script>${RUN}</script><p>b</p>`],
+  ['script of an address', XHTML, xhtml(`<script src="data:text/javascript,${RUN}"></script>`)],
+  ['event attribute', HTML, `<img src="data:," onerror="${RUN}">`],
+  ['script address in a frame', HTML, `<iframe src=" java&#10;script:parent.${RUN}"></iframe>`],
+  ['document in an attribute', HTML, `<iframe srcdoc="<script>parent.${RUN}</script>"></iframe>`],
+  [
+    'end tag hidden in an attribute',
+    HTML,
+    `<noscript><p title="</noscript><img src=data:, onerror=${RUN}>"></p></noscript>`,
+  ],
+  [
+    'template that becomes a shadow tree',
+    HTML,
+    `<div><template shadowrootmode="open"><img src="data:," onerror="${RUN}"></template></div>`,
+  ],
+  [
+    'drawing',
+    SVG,
+    `<svg xmlns="http://www.w3.org/2000/svg" onload="${RUN}"><script>${RUN}</script></svg>`,
+  ],
+  [
+    'transforming style sheet',
+    XHTML,
+    xhtml(
+      'x',
+      `<?xml-stylesheet type="text/xsl" href="${URL.createObjectURL(new Blob([transforming], { type: 'text/xsl' }))}"?>`,
+    ),
+  ],
+])('a book cannot run code: %s', async (_, type, source) => {
+  const runs = async (markup: string) => {
+    Reflect.deleteProperty(window, 'ranInBook')
+    await show(markup, type)
+    return 'ranInBook' in window
+  }
+  expect(await runs(source)).toBe(true)
+  const doc = parse(source, type)
+  const elements = doc.querySelectorAll(':not(noscript *)').length
+  const markup = harmlessMarkup(doc)
+  expect(await runs(markup)).toBe(false)
+  expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
+})
+
+test('what does not run stays as it was, letter by letter', async () => {
+  const source =
+    '<!DOCTYPE html><html><head><meta charset="windows-1252"><style>p > b { color: red }</style></head>' +
+    '<body><a href="https://example.org/?a=1&amp;b=2" title="JavaScript: an introduction">é</a>' +
+    '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><pre>\n\n two</pre></body></html>'
+  const shown = await show(harmlessMarkup(parse(source, HTML)), HTML)
+  expect(shown.documentElement.outerHTML).toBe(parse(source, HTML).documentElement.outerHTML)
+  expect(shown.compatMode).toBe('CSS1Compat')
+})
+
+function parse(source: string, type: string): Document {
+  return new DOMParser().parseFromString(source, type as DOMParserSupportedType)
+}
+
+/** Loads markup the way the reader does: from an object address, in a frame that allows scripts. */
+async function show(markup: string, type: string): Promise<Document> {
+  const frame = document.createElement('iframe')
+  frame.sandbox.value = 'allow-same-origin allow-scripts'
+  frame.src = URL.createObjectURL(textBlob(markup, type))
+  const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
+  document.body.append(frame)
+  onTestFinished(() => frame.remove())
+  await loaded
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  return frame.contentDocument!
+}

@@ -1,0 +1,81 @@
+/**
+ * Books are foreign input, shown in frames of the reader's own origin: nothing in a section document
+ * may run. Elements are emptied and attributes dropped, but no element is ever removed, because
+ * stored positions count them.
+ */
+export function makeHarmless(doc: Document): void {
+  for (const node of [...doc.childNodes]) {
+    if (node.nodeType === Node.PROCESSING_INSTRUCTION_NODE && !isPlainStyleSheet(node)) {
+      node.remove()
+    }
+  }
+  disarm(doc, doc.contentType === 'text/html')
+}
+
+/** The markup to show a section document from: harmless, and read back as the same tree. */
+export function harmlessMarkup(doc: Document): string {
+  makeHarmless(doc)
+  if (doc.contentType !== 'text/html') return new XMLSerializer().serializeToString(doc)
+  for (const block of doc.querySelectorAll('pre, textarea, listing')) {
+    // The parser drops one line feed at the start of these, which would shift every offset in them.
+    if (block.firstChild?.nodeValue?.startsWith('\n')) block.prepend('\n')
+  }
+  const docType = doc.doctype ? new XMLSerializer().serializeToString(doc.doctype) : ''
+  return docType + (doc.documentElement?.outerHTML ?? '')
+}
+
+/** Text for an object address. The leading mark outweighs any other encoding the text itself names. */
+export function textBlob(text: string, type: string): Blob {
+  return new Blob(['\uFEFF', text], { type })
+}
+
+function disarm(root: ParentNode, isHtml: boolean): void {
+  for (const element of root.querySelectorAll('*')) {
+    const name = element.localName.toLowerCase()
+    for (const attribute of [...element.attributes]) {
+      if (isArmed(name, attribute)) element.removeAttributeNode(attribute)
+    }
+    if (name === 'script') element.textContent = ''
+    // Parsed as elements here but as text in a frame, where a quoted end tag would set the rest free.
+    if (name === 'noscript' && isHtml) element.textContent = ''
+    // A frame may turn a template into a live shadow tree.
+    if (element instanceof HTMLTemplateElement) disarm(element.content, isHtml)
+  }
+}
+
+const ADDRESSES = new Set('href src action formaction data poster to from by values'.split(' '))
+
+function isArmed(element: string, { localName, value }: Attr): boolean {
+  const name = localName.toLowerCase()
+  if (name.startsWith('on') || name === 'srcdoc') return true
+  if (element === 'script') return name === 'src' || name === 'href'
+  if (element === 'meta') return name === 'http-equiv' && value.trim().toLowerCase() === 'refresh'
+  if (!ADDRESSES.has(name) || !value.includes(':')) return false
+  return name === 'values' ? value.split(';').some(runsCode) : runsCode(value)
+}
+
+/** Asks the platform's own reader of addresses, which overlooks blanks and line ends in a scheme. */
+function runsCode(address: string): boolean {
+  let url: URL
+  try {
+    url = new URL(address)
+  } catch {
+    return false
+  }
+  if (url.protocol === 'data:') {
+    return /^\s*(text\/html|application\/xhtml\+xml)/i.test(url.pathname)
+  }
+  return url.protocol === 'javascript:' || url.protocol === 'vbscript:'
+}
+
+/** Style sheets of the transforming kind can write scripts into the finished document. */
+function isPlainStyleSheet(instruction: Node): boolean {
+  if (instruction.nodeName !== 'xml-stylesheet') return true
+  const attributes = new DOMParser().parseFromString(
+    `<x ${instruction.nodeValue}/>`,
+    'application/xml',
+  ).documentElement
+  return (
+    attributes.localName === 'x' && /^(text\/css)?$/i.test(attributes.getAttribute('type') ?? '')
+  )
+}
