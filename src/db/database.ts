@@ -3,4 +3,8 @@
  * Each area adds its own line. No area may use the scheduler, the dictionary client or the text
  * analyser while its module loads, since those import this one.
  */
+
+export * from './cardSections'
+export * from './days'
 export * from './schema'
+export * from './settings'

@@ -1,0 +1,104 @@
+import { type Card, CardQueue, CardType, db, type RevlogEntry, SEC_PER_DAY } from './schema'
+
+/** From when an interval counts as mastered, by the least ease of the rating that gave it. */
+const MASTERED_MIN_SECS = [
+  { ease: 5, interval: 30 * SEC_PER_DAY },
+  { ease: 3, interval: 60 * SEC_PER_DAY },
+  { ease: 2, interval: 90 * SEC_PER_DAY },
+]
+
+export function startOfDay(time: number): number {
+  return new Date(time).setHours(0, 0, 0, 0)
+}
+
+/** The same local clock time some calendar days later, also across a clock change. */
+export function addDays(time: number, days: number): number {
+  const date = new Date(time)
+  return date.setDate(date.getDate() + days)
+}
+
+/** The local date of a time, such as "2024-03-05". */
+export function dateKey(time: number): string {
+  const date = new Date(time)
+  const month = String(date.getMonth() + 1).padStart(2, '0')
+  const day = String(date.getDate()).padStart(2, '0')
+  return `${String(date.getFullYear()).padStart(4, '0')}-${month}-${day}`
+}
+
+/** From the day's local midnight to the next one, which is outside. */
+export function dayRange(key: string): { start: number; end: number } {
+  const [year = Number.NaN, month = Number.NaN, day = Number.NaN] = key.split('-').map(Number)
+  return {
+    start: new Date(year, month - 1, day).getTime(),
+    end: new Date(year, month - 1, day + 1).getTime(),
+  }
+}
+
+export function dayRangeFromKey(key: string): [start: number, end: number] {
+  const { start, end } = dayRange(key)
+  return [start, end]
+}
+
+export function todayRange(now = Date.now()): { start: number; end: number } {
+  return dayRange(dateKey(now))
+}
+
+type DueFields = Pick<Card, 'type' | 'queue' | 'nextReviewAt'>
+
+/** Learning cards wait for their minute, review cards for their day. */
+export function isCardDue({ type, queue, nextReviewAt }: DueFields, now = Date.now()): boolean {
+  if (nextReviewAt === -1) return false
+  if (type === CardType.New && queue === CardQueue.New) return true
+  if (isLearning({ type })) return nextReviewAt <= now
+  if (type === CardType.Review && queue === CardQueue.Review) {
+    return startOfDay(nextReviewAt) <= startOfDay(now)
+  }
+  return false
+}
+
+/** Whether a review card falls due tomorrow. */
+export function isDueSoon({ type, queue, nextReviewAt }: DueFields, now = Date.now()): boolean {
+  if (type !== CardType.Review || queue !== CardQueue.Review) return false
+  if (nextReviewAt === -1 || nextReviewAt === 0) return false
+  return dateKey(nextReviewAt) === dateKey(addDays(startOfDay(now), 1))
+}
+
+export function formatDueTime(card: DueFields, now = Date.now()): string {
+  if (card.nextReviewAt === -1) return '挂起'
+  if (card.nextReviewAt === 0) return '新卡'
+  if (card.type === CardType.New && card.queue === CardQueue.New) return '新卡'
+  return isCardDue(card, now) ? '已到期' : dateKey(card.nextReviewAt)
+}
+
+type OrderFields = Pick<Card, 'type' | 'learnStep' | 'nextReviewAt'>
+
+/** Compares two due cards: learning cards first, then new ones, then reviews. */
+export function sortDueCards(a: OrderFields, b: OrderFields): number {
+  return dueRank(a) - dueRank(b) || a.nextReviewAt - b.nextReviewAt
+}
+
+function dueRank(card: OrderFields): number {
+  if (isLearning(card)) return 0
+  if (card.type === CardType.New) return card.learnStep === -1 ? 1 : 2
+  return 3
+}
+
+function isLearning({ type }: Pick<Card, 'type'>): boolean {
+  return type === CardType.Learn || type === CardType.Relearn
+}
+
+/** Whether a rating shows that the card's word is known for good. */
+export function isMasteredRevlog(
+  log: Pick<RevlogEntry, 'ease' | 'interval'> | null | undefined,
+): boolean {
+  if (!log) return false
+  return MASTERED_MIN_SECS.some(
+    ({ ease, interval }) => log.ease >= ease && log.interval >= interval,
+  )
+}
+
+/** Decided by the last rating that was given on the card itself, not through an article. */
+export async function isCardMastered(cardId: number): Promise<boolean> {
+  const logs = db.revlogs.where('cardId').equals(cardId)
+  return isMasteredRevlog(await logs.filter(({ source }) => source !== 'article').last())
+}
