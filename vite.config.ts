@@ -2,10 +2,18 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { engineModules } from './scripts/engineModules.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
+import { readingFonts } from './scripts/readingFonts.ts'
+import { standInServer } from './scripts/standInServer.ts'
 
 export default defineConfig({
   envPrefix: 'VANTREL_',
-  plugins: [react(), engineModules(), pagePolicy()],
+  plugins: [
+    react(),
+    engineModules(),
+    readingFonts(),
+    pagePolicy(),
+    standInServer({ forTests: false }),
+  ],
   build: { target: 'es2022', outDir: 'dist', sourcemap: true },
   worker: { format: 'es' },
 })

@@ -3,6 +3,8 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 import { engineModules } from './scripts/engineModules.ts'
+import { readingFonts } from './scripts/readingFonts.ts'
+import { standInServer } from './scripts/standInServer.ts'
 
 const tests = '{src,engine,server,scripts,tests}/**/__tests__/**/*'
 
@@ -21,7 +23,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [react(), engineModules()],
+        plugins: [react(), engineModules(), readingFonts(), standInServer({ forTests: true })],
         test: {
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],

@@ -1,9 +1,8 @@
-/**
- * What the maker fixes when the site is built, read from the build environment.
- * Everything here is public in a web build: the tokens name the app to the server, they grant nothing.
- */
+import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from './appTokens'
+
+/** What the maker fixes when the site is built, read from the build environment. */
 export interface BuildSettings {
-  /** Scheme and host of the server; the site's own origin when the build names none. */
+  /** Scheme and host of the server, as configured; empty means the site's own origin. */
   serverOrigin: string
   featureAppToken: string
   speechAppToken: string
@@ -16,8 +15,8 @@ const environment = import.meta.env
 
 export const buildSettings: Readonly<BuildSettings> = {
   serverOrigin: environment.VANTREL_SERVER_ORIGIN ?? '',
-  featureAppToken: environment.VANTREL_FEATURE_APP_TOKEN ?? '0'.repeat(32),
-  speechAppToken: environment.VANTREL_SPEECH_APP_TOKEN ?? '1'.repeat(32),
+  featureAppToken: environment.VANTREL_FEATURE_APP_TOKEN ?? DUMMY_FEATURE_TOKEN,
+  speechAppToken: environment.VANTREL_SPEECH_APP_TOKEN ?? DUMMY_SPEECH_TOKEN,
   aiEnabled: environment.VANTREL_AI_ENABLED !== 'false',
   siteOrigin: environment.VANTREL_SITE_ORIGIN ?? '',
 }

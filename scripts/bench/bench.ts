@@ -1,0 +1,19 @@
+/**
+ * One measured piece of work beside the bare platform doing the same, so that the ratio means the
+ * same on every machine. Benches stand in __bench__/*.bench.ts and export records of this form.
+ */
+export interface Bench {
+  name: string
+  /** How often each side runs; 15 when absent. */
+  rounds?: number
+  setup?: () => Promise<void>
+  ours: () => unknown
+  bare: () => unknown
+  teardown?: () => Promise<void>
+}
+
+export interface BenchResult {
+  name: string
+  ours: number
+  bare: number
+}

@@ -1,0 +1,55 @@
+import { Hono } from 'hono'
+import { HTTPException } from 'hono/http-exception'
+import { DUMMY_SPEECH_TOKEN } from '../src/utils/appTokens'
+import { accountRoutes } from './accountRoutes'
+import { AccountStore, type AccountStoreOptions } from './accounts'
+import { deliberateFaults } from './faults'
+import { siteFiles } from './siteFiles'
+import { speechRoutes } from './speech'
+
+export interface ServerOptions {
+  /** The token that speech requests must carry; the development dummy when none is set. */
+  speechAppToken?: string
+  accountFile?: string
+  /** Seeds two accounts, hands out the sent codes and lets requests fail on purpose. Never for people. */
+  forTests?: boolean
+  now?: AccountStoreOptions['now']
+}
+
+export const TEST_ACCOUNTS = [
+  { email: 'reader@example.com', nickname: '小鱼', password: 'reading-2026' },
+  { email: 'second@example.com', nickname: '阿树', password: 'reading-2026' },
+]
+
+/** Answers what the app asks of the maker's server; unknown paths get a 404 in JSON. */
+export function createServer(options: ServerOptions): Hono {
+  const app = new Hono()
+  const sent = new Map<string, string>()
+  const store = new AccountStore({
+    file: options.accountFile,
+    now: options.now,
+    deliver(recipient, purpose, code) {
+      if (options.forTests) sent.set(recipient, code)
+      else console.log(`验证码 ${code}  →  ${recipient} (${purpose})`)
+    },
+  })
+
+  if (options.forTests) {
+    const { routes, spoil } = deliberateFaults()
+    for (const account of TEST_ACCOUNTS) store.create(account)
+    routes.get('/codes/:recipient', (c) => c.json({ code: sent.get(c.req.param('recipient')) }))
+    app.route('/__test', routes)
+    app.use(spoil)
+  }
+
+  app.route('/api/v1/auth', accountRoutes(store))
+  app.route('/v1/tts', speechRoutes(options.speechAppToken ?? DUMMY_SPEECH_TOKEN))
+  app.route('/', siteFiles())
+  app.notFound((c) => c.json({ error: 'not_found', message: '没有这个地址' }, 404))
+  app.onError((error, c) => {
+    if (error instanceof HTTPException) return error.getResponse()
+    console.error('[server]', error)
+    return c.json({ error: 'internal', message: '服务暂时不可用，请稍后再试' }, 500)
+  })
+  return app
+}

@@ -1,0 +1,37 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { serve } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { createServer } from './app'
+
+const port = Number(process.env.PORT ?? 4173)
+const forTests = process.argv.includes('--for-tests')
+const dataFolder = process.env.VANTREL_DATA_DIR ?? join(homedir(), '.vantrel')
+
+const site = new Hono()
+site.use('/assets/*', async (c, next) => {
+  await next()
+  c.header('Cache-Control', 'public, max-age=31536000, immutable')
+})
+site.use(serveStatic({ root: './dist' }))
+site.route(
+  '/',
+  createServer({
+    speechAppToken: process.env.VANTREL_SPEECH_APP_TOKEN,
+    accountFile: forTests ? undefined : join(dataFolder, 'accounts.json'),
+    forTests,
+  }),
+)
+
+const server = serve({ fetch: site.fetch, port, hostname: process.env.HOST ?? '127.0.0.1' }, () => {
+  console.log(`\n  Vantrel  http://localhost:${port}\n\n  Ctrl+C stops it.`)
+})
+server.on('error', (error: NodeJS.ErrnoException) => {
+  console.error(
+    error.code === 'EADDRINUSE'
+      ? `\nPort ${port} is in use: stop the program that has it, or choose another with PORT=${port + 1} npm start.`
+      : `\nThe server could not start: ${error.message}`,
+  )
+  process.exit(1)
+})

@@ -1,0 +1,89 @@
+import { Worker } from 'node:worker_threads'
+import { Hono } from 'hono'
+import { refuse } from './refusal'
+
+const VOICES = { female: 'slt', male: 'rms' }
+const LONGEST_TEXT = 2000
+const CACHED_ANSWERS = 500
+const ANSWER_MS = 15_000
+
+interface Pending {
+  resolve: (audio: Uint8Array<ArrayBuffer>) => void
+  reject: (error: Error) => void
+}
+
+/** Spoken words and sentences as MP3, below /v1/tts. */
+export function speechRoutes(appToken: string): Hono {
+  const routes = new Hono()
+  const speak = createSpeaker()
+
+  routes.use(async (c, next) => {
+    if (c.req.header('X-App-Token') !== appToken) {
+      throw refuse(401, 'app_token_invalid', '应用令牌无效')
+    }
+    await next()
+  })
+
+  routes.get('/audio', async (c) => {
+    const word = (c.req.query('word') ?? '').trim()
+    if (!/^[a-z][a-z' .-]{0,63}$/i.test(word))
+      throw refuse(404, 'word_not_found', '没有这个词的发音')
+    return c.body(await speak(word, VOICES.female, 48), 200, {
+      'Content-Type': 'audio/mpeg',
+      'X-Audio-Source': 'synth',
+    })
+  })
+
+  routes.get('/sentence', async (c) => {
+    const text = (c.req.query('text') ?? '').trim()
+    if (!text || text.length > LONGEST_TEXT) throw refuse(400, 'invalid_text', '文本为空或过长')
+    const voice = c.req.query('voice') === 'male' ? VOICES.male : VOICES.female
+    return c.body(await speak(text, voice, 32), 200, { 'Content-Type': 'audio/mpeg' })
+  })
+
+  return routes
+}
+
+/** One worker thread for all texts, started with the first one, and a small memory of what it said. */
+function createSpeaker() {
+  const said = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
+  const pending = new Map<number, Pending>()
+  let worker: Worker | undefined
+  let lastId = 0
+
+  const start = () => {
+    const started = new Worker(new URL('./speech.worker.mjs', import.meta.url), {
+      execArgv: ['--no-warnings'],
+    })
+    started.unref()
+    started.on('message', ({ id, audio, error }) => {
+      if (audio) pending.get(id)?.resolve(audio)
+      else pending.get(id)?.reject(new Error(error))
+      pending.delete(id)
+    })
+    started.on('error', (error) => {
+      for (const { reject } of pending.values()) reject(error as Error)
+      pending.clear()
+      worker = undefined
+    })
+    return started
+  }
+
+  return (text: string, voice: string, bitrate: number) => {
+    const key = `${voice} ${bitrate} ${text}`
+    const known = said.get(key)
+    if (known) return known
+    const id = ++lastId
+    const answer = new Promise<Uint8Array<ArrayBuffer>>((resolve, reject) => {
+      const timer = setTimeout(() => reject(new Error('speech took too long')), ANSWER_MS)
+      timer.unref()
+      pending.set(id, { resolve, reject })
+      worker ??= start()
+      worker.postMessage({ id, text, voice, bitrate })
+    })
+    answer.catch(() => said.delete(key))
+    said.set(key, answer)
+    if (said.size > CACHED_ANSWERS) said.delete(said.keys().next().value!)
+    return answer
+  }
+}
