@@ -6,5 +6,17 @@
 
 export * from './cardSections'
 export * from './days'
+export {
+  createRootResolver,
+  getDeckDepth,
+  getDisplayName,
+  getParentName,
+  resolveRootDeckId,
+} from './deckPaths'
+export * from './deckStats'
+export * from './decks'
+export * from './deckTree'
+export * from './media'
 export * from './schema'
 export * from './settings'
+export * from './studyScope'

@@ -1,0 +1,134 @@
+import { db, type MediaRecord, type StoredBytes } from './schema'
+
+const TOUCH_INTERVAL_MS = 10 * 60_000
+
+/** One object address per file, owned by this map and valid until the file's name is forgotten. */
+const addresses = new Map<string, string>()
+
+const forgetListeners = new Set<(filename: string) => void>()
+
+/**
+ * Tells when a file's bytes may have changed or gone. Whoever keeps an address of the file must
+ * drop it then, since it is revoked.
+ */
+export function onMediaForgotten(listener: (filename: string) => void): () => void {
+  forgetListeners.add(listener)
+  return () => forgetListeners.delete(listener)
+}
+
+/** Stores a file, in place of one with the same name, which keeps its id and creation time. */
+export async function storeMedia(
+  filename: string,
+  bytes: StoredBytes | Uint8Array<ArrayBuffer>,
+  mimeType: string,
+  createdAt = Date.now(),
+  source?: string,
+): Promise<number> {
+  invalidateMediaUrl(filename)
+  const content = {
+    data: bytes instanceof Blob ? bytes : new Blob([bytes]),
+    mimeType,
+    ...(source !== undefined && { source }),
+  }
+  const id = await db.transaction('rw', db.media, async () => {
+    const stored = await firstIdOf(filename)
+    if (stored === undefined) return db.media.add({ filename, createdAt, ...content })
+    await db.media.update(stored, content)
+    return stored
+  })
+  // Whoever asked for the address during the write may have got the old bytes.
+  invalidateMediaUrl(filename)
+  return id
+}
+
+export function getMediaRecord(filename: string): Promise<MediaRecord | undefined> {
+  return db.media.where('filename').equals(filename).first()
+}
+
+/** An address that sound and image elements can load; null when no such file is stored. */
+export async function getMediaUrl(filename: string): Promise<string | null> {
+  const known = addresses.get(filename)
+  if (known) return known
+  const record = await getMediaRecord(filename)
+  if (!record) return null
+  // Another call may have made the address meanwhile.
+  const made = addresses.get(filename)
+  if (made) return made
+  const address = URL.createObjectURL(new Blob([record.data], { type: record.mimeType }))
+  addresses.set(filename, address)
+  return address
+}
+
+export function invalidateMediaUrl(filename: string): void {
+  const address = addresses.get(filename)
+  if (address) URL.revokeObjectURL(address)
+  addresses.delete(filename)
+  for (const listener of forgetListeners) listener(filename)
+}
+
+export function invalidateMediaUrls(filenames: string[]): void {
+  for (const filename of filenames) invalidateMediaUrl(filename)
+}
+
+/** Notes that a file was used, so that trimming spares it. Never fails. */
+export async function touchMediaAccess(
+  filename: string,
+  minAge = TOUCH_INTERVAL_MS,
+): Promise<void> {
+  try {
+    const record = await getMediaRecord(filename)
+    const now = Date.now()
+    if (record && now - (record.createdAt ?? 0) >= minAge) {
+      await db.media.update(record.id, { createdAt: now })
+    }
+  } catch {
+    // A lost use only makes the file a little older.
+  }
+}
+
+export async function sumMediaBytesByPrefix(prefix: string): Promise<number> {
+  let total = 0
+  await filesOf(prefix).each(({ data }) => {
+    total += byteLengthOf(data)
+  })
+  return total
+}
+
+/** Deletes the least recently used files of a family until so many bytes are free. */
+export async function deleteOldestMediaByPrefix(
+  prefix: string,
+  bytesToFree: number,
+): Promise<{ deleted: number; freedBytes: number }> {
+  if (bytesToFree <= 0) return { deleted: 0, freedBytes: 0 }
+  const deleted: { id: number; filename: string }[] = []
+  let freedBytes = 0
+  await db.transaction('rw', db.media, async () => {
+    const files: { id: number; filename: string; createdAt: number; size: number }[] = []
+    await filesOf(prefix).each(({ id, filename, createdAt, data }) => {
+      files.push({ id, filename, createdAt, size: byteLengthOf(data) })
+    })
+    files.sort((a, b) => a.createdAt - b.createdAt || a.id - b.id)
+    for (const file of files) {
+      if (freedBytes >= bytesToFree) break
+      deleted.push(file)
+      freedBytes += file.size
+    }
+    await db.media.bulkDelete(deleted.map(({ id }) => id))
+  })
+  invalidateMediaUrls(deleted.map(({ filename }) => filename))
+  return { deleted: deleted.length, freedBytes }
+}
+
+function filesOf(prefix: string) {
+  return db.media.where('filename').startsWith(prefix)
+}
+
+async function firstIdOf(filename: string): Promise<number | undefined> {
+  const [id] = await db.media.where('filename').equals(filename).limit(1).primaryKeys()
+  return id
+}
+
+function byteLengthOf(data: StoredBytes | undefined): number {
+  if (!data) return 0
+  return data instanceof Blob ? data.size : data.byteLength
+}
