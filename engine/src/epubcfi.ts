@@ -1,0 +1,10 @@
+/** Reading positions: EPUB CFI texts, their order, and the places in documents they stand for. */
+export { fromCalibreHighlight, fromCalibrePos } from './epubcfi/calibre'
+export { compare } from './epubcfi/compare'
+export { fromElements, fromRange, toElement, toRange } from './epubcfi/documentRange'
+export { fake } from './epubcfi/fakeSpine'
+export type { CfiLevel, CfiPath, CfiRange, CfiStep, ParsedCfi } from './epubcfi/model'
+export { parse } from './epubcfi/parse'
+export { collapse } from './epubcfi/range'
+export type { ChildFilter } from './epubcfi/transparentMarks'
+export { isCFI, joinIndir } from './epubcfi/wrapping'
