@@ -1,0 +1,52 @@
+import { strToU8, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { makeZipLoader } from '../zipLoader'
+
+const text = 'Thé '.repeat(50_000)
+const archive = zipSync({
+  'stored.txt': [strToU8('kept as it is'), { level: 0 }],
+  'a folder/long text.txt': strToU8(text),
+})
+
+test('reads files by name, packed or not', async () => {
+  const loader = await makeZipLoader(new Blob([archive]))
+  expect(loader.entries.map((entry) => entry.filename)).toEqual([
+    'stored.txt',
+    'a folder/long text.txt',
+  ])
+  expect(await loader.loadText('stored.txt')).toBe('kept as it is')
+  expect(await loader.loadText('a folder/long text.txt')).toBe(text)
+  const blob = await loader.loadBlob('stored.txt', 'text/plain')
+  expect([blob?.type, await blob?.text()]).toEqual(['text/plain', 'kept as it is'])
+  expect(loader.getSize('a folder/long text.txt')).toBe(250_000)
+  expect([loader.loadText('none'), loader.loadBlob('none'), loader.getSize('none')]).toEqual([
+    undefined,
+    undefined,
+    0,
+  ])
+})
+
+/** The archive with another size written into its directory for the long text. */
+function claimingSize(size: number): Uint8Array<ArrayBuffer> {
+  const bytes = archive.slice()
+  const view = new DataView(bytes.buffer)
+  const directory = view.getUint32(bytes.length - 6, true)
+  const secondRecord = directory + 46 + 'stored.txt'.length
+  view.setUint32(secondRecord + 24, size, true)
+  return bytes
+}
+
+test.each([
+  ['a file that inflates to more than it says', claimingSize(1000)],
+  ['a file too large to hold', claimingSize(2 ** 30)],
+  ['a file that ends early', claimingSize(300_000)],
+])('refuses %s', async (_, bytes) => {
+  const loader = await makeZipLoader(new Blob([bytes]))
+  await expect(async () => loader.loadText('a folder/long text.txt')).rejects.toThrow(
+    'a folder/long text.txt is',
+  )
+})
+
+test('refuses an archive that was cut short', async () => {
+  await expect(makeZipLoader(new Blob([archive.slice(0, -30)]))).rejects.toThrow('incomplete')
+})

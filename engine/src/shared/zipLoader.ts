@@ -1,0 +1,97 @@
+import { BlobReader, type FileEntry, ZipReader } from '@zip.js/zip.js/lib/zip-core-custom.js'
+import { Inflate } from 'fflate'
+import type { MaybePromise } from './book'
+
+/** How a book reads the files it is made of, by their path from the root of its container. */
+export interface BookFiles {
+  /** Nothing when no file has that name. */
+  loadText(name: string): MaybePromise<string | null | undefined>
+  loadBlob(name: string, type?: string): MaybePromise<Blob | null | undefined>
+  /** In bytes, 0 when no file has that name. */
+  getSize(name: string): number
+}
+
+export interface ZipLoader extends BookFiles {
+  /** In the order of the archive. */
+  entries: { filename: string; uncompressedSize: number }[]
+}
+
+/** A few kilobytes can inflate to any size; no chapter, picture or film of a book needs more. */
+const LARGEST_ENTRY = 256 * 1024 * 1024
+
+/** Reads the directory of an archive once and its files one by one, when they are asked for. */
+export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
+  const entries = await readDirectory(archive)
+  const byName = new Map(entries.map((entry) => [entry.filename, entry]))
+  const load = <T>(name: string, read: (entry: FileEntry) => Promise<T>) => {
+    const entry = byName.get(name)
+    return entry && read(entry)
+  }
+  return {
+    entries,
+    loadText: (name) =>
+      load(name, async (entry) => {
+        const content = await readEntry(archive, entry)
+        return new TextDecoder().decode(
+          content instanceof Blob ? await content.arrayBuffer() : content,
+        )
+      }),
+    loadBlob: (name, type) =>
+      load(name, async (entry) => new Blob([await readEntry(archive, entry)], { type })),
+    getSize: (name) => byName.get(name)?.uncompressedSize ?? 0,
+  }
+}
+
+async function readDirectory(archive: Blob): Promise<FileEntry[]> {
+  try {
+    const reader = new ZipReader(new BlobReader(archive), { strictness: 'tolerant' })
+    return (await reader.getEntries()).filter((entry): entry is FileEntry => !entry.directory)
+  } catch (error) {
+    throw new Error('The book file is incomplete or damaged', { cause: error })
+  }
+}
+
+const HEADER_LENGTH = 30
+const STORED = 0
+const DEFLATED = 8
+/** Input is inflated in steps of this size, so that a file that swells is noticed early. */
+const STEP = 64 * 1024
+
+/** The library's own reading of an entry costs several times the inflating, chapter after chapter. */
+async function readEntry(archive: Blob, entry: FileEntry): Promise<Blob | Uint8Array<ArrayBuffer>> {
+  const { filename, offset, compressedSize, compressionMethod, encrypted } = entry
+  if (encrypted || (compressionMethod !== STORED && compressionMethod !== DEFLATED)) {
+    throw new Error(`${filename} is packed in a way that cannot be read`)
+  }
+  const header = new DataView(await archive.slice(offset, offset + HEADER_LENGTH).arrayBuffer())
+  if (header.byteLength < HEADER_LENGTH || header.getUint32(0) !== 0x504b0304) {
+    throw new Error(`${filename} is damaged`)
+  }
+  const start = offset + HEADER_LENGTH + header.getUint16(26, true) + header.getUint16(28, true)
+  const packed = archive.slice(start, start + compressedSize)
+  if (packed.size < compressedSize) throw new Error(`${filename} is damaged`)
+  return compressionMethod === STORED
+    ? packed
+    : inflate(entry, new Uint8Array(await packed.arrayBuffer()))
+}
+
+function inflate(
+  { filename, uncompressedSize }: FileEntry,
+  packed: Uint8Array,
+): Uint8Array<ArrayBuffer> {
+  if (uncompressedSize > LARGEST_ENTRY) throw new Error(`${filename} is too large`)
+  const content = new Uint8Array(uncompressedSize)
+  let length = 0
+  const stream = new Inflate((chunk) => {
+    if (length + chunk.length > uncompressedSize) {
+      throw new Error(`${filename} is larger than it says`)
+    }
+    content.set(chunk, length)
+    length += chunk.length
+  })
+  for (let at = 0; at < packed.length; at += STEP) {
+    stream.push(packed.subarray(at, at + STEP), at + STEP >= packed.length)
+  }
+  if (length < uncompressedSize) throw new Error(`${filename} is damaged`)
+  return content
+}
