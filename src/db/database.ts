@@ -4,7 +4,17 @@
  * analyser while its module loads, since those import this one.
  */
 
+export { deleteCard, deleteCards, deleteDeck } from './cardDeletion'
 export * from './cardSections'
+export {
+  addCard,
+  type CardDetail,
+  type CardPage,
+  type CardRatingStats,
+  fetchCardDetail,
+  getCardsByDeckPaginated,
+  updateCard,
+} from './cards'
 export * from './days'
 export {
   createRootResolver,
@@ -17,6 +27,8 @@ export * from './deckStats'
 export * from './decks'
 export * from './deckTree'
 export * from './media'
+export * from './rating'
 export * from './schema'
 export * from './settings'
+export * from './stagedWordDeletion'
 export * from './studyScope'
