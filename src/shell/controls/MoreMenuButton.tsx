@@ -1,0 +1,142 @@
+import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Icon, type IconName } from '../look/Icon'
+import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
+import { getCurrentPath, subscribeRoute } from '../navigation/routeStore'
+import { IconButton } from './Button'
+import { stopping } from './modalFocus'
+import { useLeaving } from './motion'
+
+const MENU_CLOSE_DELAY_MS = 160
+const ITEM_DELAY_MS = 100
+
+export interface MenuItem {
+  icon: IconName
+  label: string
+  /** Shown at the right end when above 0. */
+  count?: number
+  danger?: boolean
+  onClick: () => void
+}
+
+/** The "更多选项" button of a page header with its menu. */
+export function MoreMenuButton({ items }: { items: readonly MenuItem[] }) {
+  const btnRef = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState(false)
+  // A chosen item and a change of screen drop the menu at once, everything else lets it fade.
+  const [dropped, setDropped] = useState(false)
+  const { drawn, leaving } = useLeaving(open, MENU_CLOSE_DELAY_MS)
+  const close = () => setOpen(false)
+  const drop = () => {
+    setOpen(false)
+    setDropped(true)
+  }
+  useCloseOnOverlayEvent(open, close)
+
+  useEffect(() => {
+    if (!open) return
+    const openedOn = getCurrentPath()
+    const unsubscribe = subscribeRoute(() => {
+      if (getCurrentPath() === openedOn) return
+      setOpen(false)
+      setDropped(true)
+    })
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key === 'Escape') setOpen(false)
+    }
+    window.addEventListener('keydown', onKey)
+    return () => {
+      unsubscribe()
+      window.removeEventListener('keydown', onKey)
+    }
+  }, [open])
+
+  return (
+    <>
+      <IconButton
+        ref={btnRef}
+        icon="more"
+        size={20}
+        label="更多选项"
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => {
+          setDropped(false)
+          setOpen(!open)
+        }}
+      />
+      {drawn &&
+        !dropped &&
+        createPortal(
+          <>
+            <div className="menu-backdrop" aria-hidden="true" onClick={stopping(close)} />
+            <MenuPanel
+              btnRef={btnRef}
+              items={items}
+              closing={leaving}
+              onItemClick={(item) => {
+                drop()
+                setTimeout(item.onClick, ITEM_DELAY_MS)
+              }}
+            />
+          </>,
+          document.body,
+        )}
+    </>
+  )
+}
+
+interface MenuPanelProps {
+  btnRef: RefObject<HTMLElement | null>
+  items: readonly MenuItem[]
+  onItemClick: (item: MenuItem) => void
+  closing: boolean
+}
+
+function MenuPanel({ btnRef, items, onItemClick, closing }: MenuPanelProps) {
+  const [place] = useState(() => placeMenu(btnRef.current, items.length))
+  return (
+    <div className="menu" role="menu" style={place} data-leaving={closing ? '' : undefined}>
+      {items.map((item) => (
+        <button
+          key={item.label}
+          type="button"
+          role="menuitem"
+          className={item.danger ? 'danger' : undefined}
+          onClick={stopping(() => onItemClick(item))}
+        >
+          <Icon name={item.icon} />
+          <span className="one-line">{item.label}</span>
+          {item.count !== undefined && item.count > 0 && <small>{item.count}</small>}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+const WIDTH = 140
+const ITEM_HEIGHT = 36
+const EDGE = 8
+const GAP = 14
+
+/** Below the button at the page column's right edge; above it when there is no room below. */
+function placeMenu(button: HTMLElement | null, itemCount: number): CSSProperties {
+  const box = button?.getBoundingClientRect() ?? new DOMRect()
+  const height = itemCount * ITEM_HEIGHT + 8
+  const right = columnRight(button) ?? box.right
+  const left = Math.min(Math.max(right - WIDTH, EDGE), window.innerWidth - EDGE - WIDTH)
+
+  let top = box.bottom + GAP
+  const overflow = top + height - window.innerHeight
+  if (overflow > 0) {
+    const above = box.top - GAP - height
+    top = above >= EDGE ? above : Math.max(EDGE, top - overflow - EDGE)
+  }
+  return { left, top }
+}
+
+function columnRight(button: HTMLElement | null): number | null {
+  const main = button?.closest('header')?.parentElement?.querySelector(':scope > main')
+  if (!main) return null
+  return main.getBoundingClientRect().right - Number.parseFloat(getComputedStyle(main).paddingRight)
+}

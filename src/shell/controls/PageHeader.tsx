@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import { IconButton } from './Button'
+
+interface PageBarProps {
+  title: ReactNode
+  onBack: () => void
+  /** Actions at the right end. */
+  children?: ReactNode
+}
+
+/** The bar of a page below a tab: back button, title in the middle, actions. */
+export function PageBar({ title, onBack, children }: PageBarProps) {
+  return (
+    <header className="page-bar">
+      <IconButton icon="back" label="返回" onClick={onBack} />
+      <h1>{title}</h1>
+      <span className="end">{children}</span>
+    </header>
+  )
+}
+
+interface PageHeadProps {
+  title: ReactNode
+  /** Actions at the right end. */
+  children?: ReactNode
+}
+
+/** The large heading of a tab page. */
+export function PageHead({ title, children }: PageHeadProps) {
+  return (
+    <header className="page-head">
+      <h1>{title}</h1>
+      {children}
+    </header>
+  )
+}

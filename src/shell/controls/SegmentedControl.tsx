@@ -1,0 +1,49 @@
+interface Choice<Value extends string> {
+  value: Value
+  label: string
+  disabled?: boolean
+}
+
+interface ChoiceProps<Value extends string> {
+  /** What is chosen here, for assistive technology. */
+  label: string
+  choices: readonly Choice<Value>[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+/** A few choices side by side in one track; the chosen one is raised. */
+export function SegmentedControl<Value extends string>(props: ChoiceProps<Value>) {
+  return <Choices {...props} className="segmented" />
+}
+
+/** Filters over a list: words with a line under the chosen one. */
+export function FilterTabs<Value extends string>(props: ChoiceProps<Value>) {
+  return <Choices {...props} className="tabs" />
+}
+
+function Choices<Value extends string>({
+  label,
+  choices,
+  value,
+  onChange,
+  className,
+}: ChoiceProps<Value> & { className: string }) {
+  return (
+    <fieldset className={className} aria-label={label}>
+      {choices.map((choice) => (
+        <button
+          key={choice.value}
+          type="button"
+          aria-pressed={choice.value === value}
+          aria-disabled={choice.disabled}
+          onClick={() => {
+            if (!choice.disabled && choice.value !== value) onChange(choice.value)
+          }}
+        >
+          {choice.label}
+        </button>
+      ))}
+    </fieldset>
+  )
+}

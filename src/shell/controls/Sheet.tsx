@@ -1,0 +1,105 @@
+import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { classNames } from '../../utils/classNames'
+import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
+import { stopping, useModalFocus } from './modalFocus'
+import { useLeaving } from './motion'
+
+/** How long a sheet and its backdrop take to leave. */
+export const SHEET_CLOSE_MS = 260
+const DRAG_CLOSE_PX = 90
+
+interface SheetProps {
+  open: boolean
+  /** The user wants the sheet gone: the host sets `open` to false. */
+  onClose: () => void
+  /** Called when the leaving animation has played. */
+  onClosed?: () => void
+  /** Names the sheet; drawn as its heading unless `header` takes that place. */
+  title: string
+  header?: ReactNode
+  /** The header can be pulled down to close the sheet. */
+  dragToClose?: boolean
+  /** Off while something above the sheet is to take the back button. */
+  closeOnBack?: boolean
+  className?: string
+  children: ReactNode
+}
+
+/** A panel that rises from the bottom edge over a dimmed page. */
+export function Sheet({ onClosed, ...props }: SheetProps) {
+  const { drawn, leaving } = useLeaving(props.open, SHEET_CLOSE_MS, onClosed)
+  return drawn ? <SheetPanel {...props} leaving={leaving} /> : null
+}
+
+function SheetPanel({
+  open,
+  leaving,
+  onClose,
+  title,
+  header,
+  dragToClose = false,
+  closeOnBack = true,
+  className,
+  children,
+}: SheetProps & { leaving: boolean }) {
+  const panelRef = useRef<HTMLDivElement>(null)
+  const onKeyDown = useModalFocus(panelRef, open, onClose)
+  useCloseOnOverlayEvent(open && closeOnBack, onClose)
+  const drag = useDragDown(onClose)
+
+  const leavingMark = leaving ? '' : undefined
+  // A sheet let go on its way down leaves from there.
+  const offset = drag.dragging || leaving ? drag.offset : 0
+  return createPortal(
+    <>
+      <div
+        className="scrim"
+        data-leaving={leavingMark}
+        aria-hidden="true"
+        onClick={stopping(onClose)}
+      />
+      <div
+        ref={panelRef}
+        role="dialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+        className={classNames('sheet', className)}
+        data-leaving={leavingMark}
+        data-dragging={drag.dragging ? '' : undefined}
+        style={offset > 0 ? { transform: `translateY(${offset}px)` } : undefined}
+        onClick={stopping()}
+        onKeyDown={onKeyDown}
+      >
+        <div className="sheet-head" {...(dragToClose && drag.handlers)}>
+          <i className="grabber" />
+          {header ?? <h2 className="sheet-title">{title}</h2>}
+        </div>
+        <div className="sheet-body">{children}</div>
+      </div>
+    </>,
+    document.body,
+  )
+}
+
+function useDragDown(onClose: () => void) {
+  const startY = useRef(0)
+  const [drag, setDrag] = useState({ dragging: false, offset: 0 })
+  const handlers = {
+    onTouchStart: (event: TouchEvent) => {
+      startY.current = event.touches[0]?.clientY ?? 0
+      setDrag({ dragging: true, offset: 0 })
+    },
+    onTouchMove: (event: TouchEvent) => {
+      const y = event.touches[0]?.clientY ?? startY.current
+      setDrag({ dragging: true, offset: Math.max(0, y - startY.current) })
+    },
+    onTouchEnd: () => {
+      setDrag({ dragging: false, offset: drag.offset })
+      if (drag.offset > DRAG_CLOSE_PX) onClose()
+    },
+    onTouchCancel: () => setDrag({ dragging: false, offset: 0 }),
+  }
+  return { ...drag, handlers }
+}

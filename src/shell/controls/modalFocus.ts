@@ -1,0 +1,56 @@
+import { type KeyboardEvent, type RefObject, type SyntheticEvent, useEffect } from 'react'
+
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), select, textarea, [tabindex]:not([tabindex="-1"])'
+
+/**
+ * Moves the focus into a modal panel while it is open and gives it back afterwards.
+ * The returned handler keeps Tab inside the panel and closes it on Escape.
+ */
+export function useModalFocus(
+  panelRef: RefObject<HTMLElement | null>,
+  open: boolean,
+  onClose: () => void,
+): (event: KeyboardEvent) => void {
+  useEffect(() => {
+    const panel = panelRef.current
+    if (!open || !panel) return
+    const before = document.activeElement
+    if (!panel.contains(before)) panel.focus({ preventScroll: true })
+    return () => {
+      if (before instanceof HTMLElement && before.isConnected) {
+        before.focus({ preventScroll: true })
+      }
+    }
+  }, [open, panelRef])
+
+  return (event) => {
+    if (event.key === 'Escape') {
+      event.stopPropagation()
+      onClose()
+    } else if (event.key === 'Tab') {
+      event.stopPropagation()
+      keepInside(event, panelRef.current)
+    }
+  }
+}
+
+/** Events of an overlay drawn into the body still climb to its React parent, which did not mean them. */
+export function stopping(action?: () => void): (event: SyntheticEvent) => void {
+  return (event) => {
+    event.stopPropagation()
+    action?.()
+  }
+}
+
+function keepInside(event: KeyboardEvent, panel: HTMLElement | null): void {
+  const stops = panel?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? []
+  const first = stops[0]
+  const last = stops[stops.length - 1]
+  const active = document.activeElement
+  const leaves = event.shiftKey ? active === first || active === panel : active === last
+  if (!first || leaves) {
+    event.preventDefault()
+    ;(event.shiftKey ? last : first)?.focus()
+  }
+}

@@ -1,0 +1,33 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
+/** The curve on which every sheet and page panel moves, as control points and as a style value. */
+export const SHEET_EASING = [0.32, 0.72, 0, 1] as const
+export const SHEET_EASING_CSS = `cubic-bezier(${SHEET_EASING.join(', ')})`
+
+export function prefersReducedMotion(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+}
+
+/**
+ * Keeps a closed overlay drawn until its leaving animation has played.
+ * `onGone` is called once after each closing.
+ */
+export function useLeaving(
+  open: boolean,
+  leaveMs: number,
+  onGone?: () => void,
+): { drawn: boolean; leaving: boolean } {
+  const [drawn, setDrawn] = useState(open)
+  if (open && !drawn) setDrawn(true)
+  const leaving = drawn && !open
+  const finish = useEffectEvent(() => {
+    setDrawn(false)
+    onGone?.()
+  })
+  useEffect(() => {
+    if (!leaving) return
+    const timer = setTimeout(() => finish(), prefersReducedMotion() ? 0 : leaveMs)
+    return () => clearTimeout(timer)
+  }, [leaving, leaveMs])
+  return { drawn: open || drawn, leaving }
+}

@@ -1,0 +1,69 @@
+import { useSyncExternalStore } from 'react'
+
+/** The object that travels with a navigation; each screen reads the keys it knows. */
+export interface RouteState {
+  /** Path to return to. */
+  from?: string
+  [key: string]: unknown
+}
+
+export interface NavigateOptions {
+  /** Replaces the current history entry instead of adding one. */
+  replace?: boolean
+  state?: unknown
+}
+
+type Navigator = (path: string, options?: NavigateOptions) => void
+
+// Mirrors the router's location for code that also runs while its screen is not the routed one.
+let currentPath = pathOfAddress(globalThis.location?.href ?? '')
+let currentState: RouteState | null = null
+let navigator: Navigator | null = null
+const listeners = new Set<() => void>()
+
+export function setRoute(path: string, state: unknown = null): void {
+  const next = (state ?? null) as RouteState | null
+  if (path === currentPath && next === currentState) return
+  currentPath = path
+  currentState = next
+  for (const listener of [...listeners]) listener()
+}
+
+/** The current path without its query; empty until the router reports, when the page has no hash. */
+export function getCurrentPath(): string {
+  return currentPath
+}
+
+export function subscribeRoute(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** True while `path` is exactly the current one; the tab pages stay mounted and ask this. */
+export function useIsCurrentPath(path: string): boolean {
+  return useSyncExternalStore(subscribeRoute, () => currentPath === path)
+}
+
+export function useRouteState(): RouteState | null {
+  return useSyncExternalStore(subscribeRoute, () => currentState)
+}
+
+export function registerNavigator(next: Navigator | null): void {
+  navigator = next
+}
+
+/** Navigates from anywhere; does nothing before the router has mounted. */
+export function navigateTo(path: string, options?: NavigateOptions): void {
+  navigator?.(path, options)
+}
+
+/** The path in an address's hash: "…/#/deck/5?x=1#frag" gives "/deck/5", no hash at all gives "". */
+export function pathOfAddress(href: string): string {
+  const hash = href.indexOf('#')
+  return hash < 0 ? '' : barePath(href.slice(hash + 1))
+}
+
+/** The path without query and fragment; "/" when nothing is left. */
+export function barePath(path: string): string {
+  return (path.split('?')[0] ?? '').split('#')[0] || '/'
+}

@@ -1,0 +1,17 @@
+import DOMPurify from 'dompurify'
+
+/** http, https, blob and relative addresses; picture and sound elements may also hold data addresses. */
+const ADDRESSES = /^(?:https?:|blob:|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
+
+/**
+ * Makes markup from outside (card packs, dictionaries, backups, the server) safe to insert.
+ * Classes, ids, inline styles and data attributes stay. Style elements go: they would reach the
+ * whole app, so a caller that needs them confines them first.
+ */
+export function sanitizeHtml(html: string): string {
+  return DOMPurify.sanitize(html, {
+    ALLOWED_URI_REGEXP: ADDRESSES,
+    FORBID_TAGS: ['form', 'style'],
+    FORBID_ATTR: ['formaction'],
+  })
+}
