@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { demoBooks } from './scripts/demoBooks.ts'
 import { engineModules } from './scripts/engineModules.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
@@ -11,6 +12,7 @@ export default defineConfig({
     react(),
     engineModules(),
     readingFonts(),
+    demoBooks(),
     pagePolicy(),
     standInServer({ forTests: false }),
   ],

@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
+import { demoBooks } from './scripts/demoBooks.ts'
 import { engineModules } from './scripts/engineModules.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
@@ -23,7 +24,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [react(), engineModules(), readingFonts(), standInServer({ forTests: true })],
+        plugins: [
+          react(),
+          engineModules(),
+          readingFonts(),
+          demoBooks(),
+          standInServer({ forTests: true }),
+        ],
         test: {
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],
