@@ -20,3 +20,68 @@ export async function showChapter(
   await loaded
   return frame.contentDocument!
 }
+
+export interface PageSize {
+  width?: number
+  height?: number
+  gap?: number
+  margin?: number
+}
+
+/** Lays a chapter out in columns, one page each, the way the reader does; answers the page count. */
+export function layOutColumns(
+  doc: Document,
+  { width = 390, height = 600, gap = 20, margin = 30 }: PageSize = {},
+): number {
+  const root = doc.documentElement
+  const styles: Record<string, string> = {
+    'box-sizing': 'border-box',
+    'column-width': `${Math.trunc(width - gap)}px`,
+    'column-gap': `${gap}px`,
+    'column-fill': 'auto',
+    height: `${height}px`,
+    width: `${width}px`,
+    padding: `${margin}px ${gap / 2}px`,
+    overflow: 'hidden',
+    'overflow-wrap': 'break-word',
+    margin: '0',
+  }
+  for (const [name, value] of Object.entries(styles)) {
+    root.style.setProperty(name, value, 'important')
+  }
+  doc.body.style.setProperty('margin', '0', 'important')
+  const contents = doc.createRange()
+  contents.selectNodeContents(doc.body)
+  const pages = Math.ceil((contents.getBoundingClientRect().right - gap / 2) / width)
+  ;(doc.defaultView!.frameElement as HTMLElement).style.width = `${pages * width}px`
+  return pages
+}
+
+export interface PlacedCharacter {
+  character: string
+  left: number
+  top: number
+}
+
+/** Every character of a range that is there to see, with its place in the chapter's viewport. */
+export function visibleCharacters(range: Range): PlacedCharacter[] {
+  const doc = range.startContainer.ownerDocument!
+  const characters: PlacedCharacter[] = []
+  const measure = doc.createRange()
+  const walker = doc.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT)
+  let node: Node | null = walker.currentNode
+  for (; node; node = walker.nextNode()) {
+    if (node.nodeType !== Node.TEXT_NODE || !range.intersectsNode(node)) continue
+    const from = node === range.startContainer ? range.startOffset : 0
+    const to = node === range.endContainer ? range.endOffset : node.nodeValue!.length
+    for (let offset = from; offset < to; offset++) {
+      const character = node.nodeValue![offset]!
+      if (/\s/.test(character)) continue
+      measure.setStart(node, offset)
+      measure.setEnd(node, offset + 1)
+      const { left, top, height } = measure.getBoundingClientRect()
+      if (height) characters.push({ character, left, top })
+    }
+  }
+  return characters
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { extractColumnRanges, getVisibleRange } from '../column-extract'
+import { layOutColumns, showChapter, visibleCharacters } from './chapterFrame'
+
+const paragraph = (i: number) => `
+  <p>
+            Paragraph ${i} is written over lines of the source, with <em>emphasis on several words</em> 😀
+            and a note<sup>${i}</sup> that goes on.
+
+     </p>`
+const BODY = `<aside style="display: none">A hidden note</aside>
+  <h1>Title</h1><div style="display: contents">${Array.from({ length: 9 }, (_, i) => paragraph(i)).join('')}</div>
+  <ol>${'<li>An item,<br/>then another line of it</li>'.repeat(9)}</ol>
+  <p>${'漢字仮名交じり文。'.repeat(40)}</p>
+  <pre>${'    indented code\n\n'.repeat(12)}</pre><aside style="display: none">Another hidden note</aside>
+  <div class="nuvik-handle" style="position: absolute; left: 15px; top: 40px">handle</div>`
+const CSS = 'body { font: 18px/1.6 serif } p { text-align: justify; text-indent: 2em }'
+
+test.each([
+  { width: 390, gap: 20 },
+  { width: 333.3, gap: 31.7 },
+  { width: 280, gap: 0, height: 200 },
+])('columns of $width px share out the chapter, nothing missing or twice', async (size) => {
+  const doc = await showChapter(BODY, { css: CSS })
+  const pageCount = layOutColumns(doc, size)
+  const { width, gap } = size
+  const columns = extractColumnRanges(doc, {
+    pageCount: pageCount + 1,
+    startX: gap / 2,
+    columnWidth: width - gap,
+    gap,
+  })
+  const all = doc.createRange()
+  all.setStart(doc.body, 0)
+  all.setEndBefore(doc.querySelector('.nuvik-handle')!)
+  const texts = columns.map((range) => (range ? visibleCharacters(range) : []))
+
+  expect(pageCount).toBeGreaterThan(4)
+  expect(columns.at(-1)).toBeNull()
+  expect(texts.flat()).toEqual(visibleCharacters(all))
+  for (const [column, characters] of texts.entries()) {
+    const strays = characters.filter(({ left }) => Math.floor((left + 1) / width) !== column)
+    expect(strays).toEqual([])
+  }
+  for (let column = 0; column < pageCount; column++) {
+    const page = getVisibleRange(doc, column * width, (column + 1) * width, (rect) => rect)!
+    expect(visibleCharacters(page)).toEqual(texts[column])
+  }
+})
+
+test('a picture alone in its column has a range, a window without content the start of the body', async () => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="500"/>'
+  const doc = await showChapter(`<p>before</p><p>${picture}</p>`)
+  const pageCount = layOutColumns(doc)
+  const columns = extractColumnRanges(doc, { pageCount, startX: 10, columnWidth: 370, gap: 20 })
+  expect(columns[1]?.startContainer.nodeName).toBe('p')
+
+  const nothing = getVisibleRange(doc, 5000, 6000, (rect) => rect)
+  expect(nothing).toMatchObject({ startContainer: doc.body, startOffset: 0, collapsed: true })
+  expect(getVisibleRange(null, 0, 1, (rect) => rect)).toBeUndefined()
+  expect(extractColumnRanges(doc, { pageCount: 0, startX: 0, columnWidth: 1, gap: 0 })).toEqual([])
+})
