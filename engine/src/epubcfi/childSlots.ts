@@ -1,4 +1,5 @@
-import { ACCEPT, type ChildFilter, isElement, isText, SKIP } from './transparentMarks'
+import { isElement, isText } from '../shared/nodeKinds'
+import { ACCEPT, type ChildFilter, SKIP } from './transparentMarks'
 
 /*
  * Children are numbered so that elements always sit at even slots: 0 is the place before the node,

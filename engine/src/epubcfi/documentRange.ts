@@ -1,8 +1,9 @@
+import { isElement } from '../shared/nodeKinds'
 import { countedChildren } from './childSlots'
 import type { CfiLevel, ParsedCfi } from './model'
 import { nodeToParts, type Position, partsToNode, stepsTo } from './position'
 import { buildRange, collapse } from './range'
-import { type ChildFilter, isElement, markTransparentFilter } from './transparentMarks'
+import { type ChildFilter, markTransparentFilter } from './transparentMarks'
 import { cfiToString } from './write'
 
 /** The CFI of a range inside its document; a section's own CFI is put in front by `joinIndir`. */

@@ -1,6 +1,7 @@
+import { isElement, isText } from '../shared/nodeKinds'
 import { contentOfSlot, type SlotContent, slotOf } from './childSlots'
 import type { CfiLevel, CfiStep } from './model'
-import { type ChildFilter, isElement, isText, SKIP } from './transparentMarks'
+import { type ChildFilter, SKIP } from './transparentMarks'
 
 /** A place in a document: an offset inside a node, or the place beside it. */
 export interface Position {

@@ -1,3 +1,5 @@
+import { isElement } from '../shared/nodeKinds'
+
 /** Answers like a DOM node filter about an element or a text. */
 export type ChildFilter = (node: Element | Text) => number
 
@@ -18,12 +20,3 @@ function isMarkSpan(element: Element): boolean {
 
 export const markTransparentFilter: ChildFilter = (node) =>
   isElement(node) && isMarkSpan(node) ? SKIP : ACCEPT
-
-export function isElement(node: Node): node is Element {
-  return node.nodeType === 1
-}
-
-/** Text nodes and CDATA sections both count as text. */
-export function isText(node: Node): node is Text {
-  return node.nodeType === 3 || node.nodeType === 4
-}
