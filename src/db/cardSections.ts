@@ -1,3 +1,5 @@
+import { DICTIONARY_BOOK_TITLE } from './schema'
+
 /** The sections under a card's back; the user can reorder and hide them. */
 export const DEFAULT_CARD_BACK_SECTION_ORDER = [
   'definitions',
@@ -24,6 +26,15 @@ export function normalizeSectionOrder(value: unknown): CardBackSection[] {
 
 export function normalizeHiddenSections(value: unknown): CardBackSection[] {
   return Array.isArray(value) ? [...new Set(value.filter(isSection))] : []
+}
+
+/** Where a card's single example sentence is shown. */
+export function exampleSectionFor(
+  hasContextSentence: boolean,
+  source: string | undefined,
+): Extract<CardBackSection, 'usage' | 'context'> {
+  const isFromBook = Boolean(source) && source !== DICTIONARY_BOOK_TITLE
+  return !hasContextSentence && isFromBook ? 'context' : 'usage'
 }
 
 function isSection(value: unknown): value is CardBackSection {

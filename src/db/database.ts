@@ -4,8 +4,10 @@
  * analyser while its module loads, since those import this one.
  */
 
+export * from './cardBack'
 export { deleteCard, deleteCards, deleteDeck } from './cardDeletion'
 export * from './cardSections'
+export * from './cardSummary'
 export {
   addCard,
   type CardDetail,
@@ -26,6 +28,7 @@ export {
 export * from './deckStats'
 export * from './decks'
 export * from './deckTree'
+export * from './highlightWord'
 export * from './media'
 export * from './rating'
 export * from './schema'

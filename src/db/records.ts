@@ -233,6 +233,10 @@ export interface ContextSnapshot {
   hlEnd: number
 }
 
+/** Stand in for the book of a word that was saved from the dictionary. */
+export const DICTIONARY_BOOK_ID = -1
+export const DICTIONARY_BOOK_TITLE = '词典'
+
 /** A word the user saved from a book or from the dictionary. */
 export interface StagedWord extends Partial<ContextSnapshot> {
   id: number
