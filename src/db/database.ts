@@ -17,6 +17,9 @@ export {
   getCardsByDeckPaginated,
   updateCard,
 } from './cards'
+export { type DailyStudyPlan, dailyInit, getDueCardsForDeckIds } from './dailyQueue'
+export * from './dailySession'
+export * from './dailyStats'
 export * from './days'
 export {
   createRootResolver,
@@ -28,10 +31,19 @@ export {
 export * from './deckStats'
 export * from './decks'
 export * from './deckTree'
+export * from './deviceId'
+export * from './dueForecast'
+export * from './fillerCandidates'
 export * from './highlightWord'
 export * from './media'
+export * from './newCards'
+export { buildRedistributedByDay, parseRedistributedIds } from './overdue'
+export * from './packages'
+export * from './pronunciation'
 export * from './rating'
 export * from './schema'
 export * from './settings'
 export * from './stagedWordDeletion'
 export * from './studyScope'
+export * from './todayReview'
+export * from './workload'

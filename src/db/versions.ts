@@ -119,9 +119,19 @@ const versions: Record<number, Version> = {
   57: { stores: { bookReadingPlan: 'bookId' } },
 }
 
+/**
+ * Declares the versions that rewrite records and the last one. What the versions between them
+ * changed comes along with the next: each declaration makes the library parse all earlier ones
+ * again, which would cost every start of the app.
+ */
 export function declareVersions(database: Dexie): void {
-  for (const [number, { stores, upgrade }] of Object.entries(versions)) {
-    const version = database.version(Number(number)).stores(stores ?? {})
+  const last = Math.max(...Object.keys(versions).map(Number))
+  let pending: Record<string, string | null> = {}
+  for (const [key, { stores, upgrade }] of Object.entries(versions)) {
+    pending = { ...pending, ...stores }
+    if (!upgrade && Number(key) !== last) continue
+    const version = database.version(Number(key)).stores(pending)
     if (upgrade) version.upgrade(upgrade)
+    pending = {}
   }
 }

@@ -1,0 +1,3 @@
+export function makeComicBook(): never {
+  throw new Error('CBZ/Comic not supported in this lite build')
+}

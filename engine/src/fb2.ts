@@ -1,0 +1,3 @@
+export async function makeFB2(): Promise<never> {
+  throw new Error('FB2 not supported in this lite build')
+}

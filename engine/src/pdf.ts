@@ -1,0 +1,3 @@
+export async function makePDF(): Promise<never> {
+  throw new Error('PDF not supported in this lite build')
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { SectionProgress } from '../../progress'
+import { bookPages, estimatePages, type PageNumbers } from '../pageNumbers'
+
+const sections = [{ size: 15000 }, { size: 15000 }, { size: 0, linear: 'no' }, { size: 30000 }]
+const { sectionFractions } = new SectionProgress(sections, 1500, 1600)
+
+function report(numbers: PageNumbers, index: number, current: number, total: number) {
+  const place = { index, sectionCount: 4, chapter: { current, total }, measured: true }
+  return bookPages(numbers, sectionFractions, place)
+}
+
+test('page numbers settle as sections are displayed and images counted', () => {
+  const numbers: PageNumbers = { total: null, visited: new Map() }
+  expect(report(numbers, 1, 3, 10)).toEqual({ current: 13, total: 40 })
+
+  numbers.estimate = estimatePages(sections, [0, 0, 0, 2])
+  expect(numbers.estimate).toEqual({ fractions: [0, 10 / 35, 20 / 35, 20 / 35, 1], total: 35 })
+  expect(report(numbers, 3, 1, 20)).toEqual({ current: 21, total: 40 })
+  expect(report(numbers, 3, 20, 20)).toEqual({ current: 40, total: 40 })
+})
+
+test('a book without any weight is one page', () => {
+  const numbers: PageNumbers = { total: null, visited: new Map() }
+  const place = { index: 0, sectionCount: 1, chapter: { current: 1, total: 1 }, measured: false }
+  expect(estimatePages([{}], [3])).toBeUndefined()
+  expect(bookPages(numbers, [0, Number.NaN], place)).toEqual({ current: 1, total: 1 })
+})

@@ -1,0 +1,86 @@
+const DATABASE = 'NuvikPageCache'
+const STORE = 'pageCache'
+const RECORD_VERSION = 4
+const OPEN_TIMEOUT_MS = 2000
+
+/** Page counts of one book at one font size, kept between openings. */
+export interface PageCountRecord {
+  /** Book identifier, "_" and the font size as the page computes it. */
+  id: string
+  version: number
+  totalPages: number
+  /** Page counts of the displayed sections, by section index. */
+  sectionPageMap: Record<string, number>
+  timestamp: number
+}
+
+/** Fails when the storage does not answer in time: a book must not wait for a mere cache. */
+export function openPageCountCache(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1)
+    const timer = setTimeout(() => {
+      request.onsuccess = () => request.result.close()
+      reject(new Error('The page-count database does not answer'))
+    }, OPEN_TIMEOUT_MS)
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: 'id' })
+    request.onsuccess = () => {
+      clearTimeout(timer)
+      resolve(request.result)
+    }
+    request.onerror = () => {
+      clearTimeout(timer)
+      reject(request.error)
+    }
+  })
+}
+
+/** Nothing when there is no record, or only one written by an older rule. */
+export async function readPageCounts(
+  database: IDBDatabase,
+  id: string,
+): Promise<PageCountRecord | undefined> {
+  const record: PageCountRecord | undefined = await answer(
+    database.transaction(STORE).objectStore(STORE).get(id),
+  )
+  return record && record.version >= RECORD_VERSION ? record : undefined
+}
+
+export async function savePageCounts(
+  database: IDBDatabase,
+  id: string,
+  totalPages: number,
+  visited: Map<number, number>,
+): Promise<void> {
+  const record: PageCountRecord = {
+    id,
+    version: RECORD_VERSION,
+    totalPages,
+    sectionPageMap: Object.fromEntries(visited),
+    timestamp: Date.now(),
+  }
+  const transaction = database.transaction(STORE, 'readwrite')
+  transaction.objectStore(STORE).put(record)
+  await completed(transaction)
+}
+
+/** Forgets a book at every font size. */
+export async function clearPageCounts(database: IDBDatabase, identifier: string): Promise<void> {
+  const transaction = database.transaction(STORE, 'readwrite')
+  const prefix = `${identifier}_`
+  transaction.objectStore(STORE).delete(IDBKeyRange.bound(prefix, `${prefix}\uffff`))
+  await completed(transaction)
+}
+
+function answer<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}
+
+function completed(transaction: IDBTransaction): Promise<void> {
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve()
+    transaction.onabort = () => reject(transaction.error)
+  })
+}

@@ -1,0 +1,78 @@
+import { runningFractions } from '../progress'
+import type { EngineSection } from '../shared/book'
+
+const BYTES_PER_PAGE = 1500
+/** A picture fills a page of its own and weighs in its section's bytes. */
+const BYTES_PER_IMAGE = 5000
+const SMALLEST_SHARE = 0.001
+const UNKNOWN_TOTAL = 100
+
+/** Page numbers of the whole book are estimates that get better as sections are displayed. */
+export interface PageNumbers {
+  /** The last known total, null until there is one. */
+  total: number | null
+  /** Page counts of the sections as they were last displayed, by section index. */
+  visited: Map<number, number>
+  /** Known once the images of all sections have been counted. */
+  estimate?: PageEstimate
+}
+
+export interface PageEstimate {
+  /** Where each section starts in the book, as in the section progress. */
+  fractions: number[]
+  total: number
+}
+
+export interface ChapterPages {
+  current: number
+  total: number
+}
+
+/** Pages by size and images; nothing for a book without any weight. */
+export function estimatePages(
+  sections: EngineSection[],
+  imageCounts: number[],
+): PageEstimate | undefined {
+  const pages = sections.map(({ linear, size }, index) => {
+    if (linear === 'no' || !size) return 0
+    const images = imageCounts[index] ?? 0
+    const textPages = Math.round((size - images * BYTES_PER_IMAGE) / BYTES_PER_PAGE)
+    return Math.max(1, textPages) + images
+  })
+  const total = pages.reduce((sum, count) => sum + count, 0)
+  return total > 0 ? { fractions: runningFractions(pages, total), total } : undefined
+}
+
+/**
+ * The book page of a chapter page. `measured` says that the chapter's own count is a real one, which
+ * then stands for that chapter from now on.
+ */
+export function bookPages(
+  numbers: PageNumbers,
+  sizeFractions: number[],
+  place: { index: number; sectionCount: number; chapter: ChapterPages; measured: boolean },
+): ChapterPages {
+  const { index, sectionCount, chapter, measured } = place
+  const fractions = numbers.estimate?.fractions ?? sizeFractions
+  if (fractions.some(Number.isNaN)) return { current: 1, total: 1 }
+
+  const share = (section: number) =>
+    Math.max((fractions[section + 1] ?? 1) - (fractions[section] ?? 0), SMALLEST_SHARE)
+  if (measured) numbers.visited.set(index, chapter.total)
+  // Both sums count unseen sections from one base, or the page would pass the total.
+  const base =
+    numbers.estimate?.total ||
+    numbers.total ||
+    (fractions.length ? Math.round(chapter.total / share(index)) : UNKNOWN_TOTAL)
+  const pagesUpTo = (end: number) => {
+    let pages = 0
+    for (let section = 0; section < end; section++) {
+      pages += numbers.visited.get(section) ?? Math.round(base * share(section))
+    }
+    return pages
+  }
+  const current = Math.max(pagesUpTo(index) + chapter.current, 1)
+  const total = Math.max(pagesUpTo(sectionCount), current)
+  numbers.total = total
+  return { current, total }
+}

@@ -1,0 +1,84 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, test } from 'vitest'
+import { makeCard } from '../../../tests/fixtures/card'
+import {
+  buildNewCardIndex,
+  CardType,
+  countNewCardsAfter,
+  type Deck,
+  db,
+  fetchNewCardPage,
+  fetchNewCardPageFromIndex,
+  reindexNewCardOrder,
+} from '../database'
+
+const decks: Deck[] = [
+  { id: 1, name: 'Emma', description: '', createdAt: 0 },
+  { id: 2, name: 'Emma::2024-05-01', description: '', createdAt: 0 },
+  { id: 3, name: 'Persuasion', description: '', createdAt: 0 },
+]
+
+const range = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, i) => from + i)
+
+beforeEach(() => db.cards.clear())
+
+test('pages follow the order of introduction past the cards of other decks', async () => {
+  await db.cards.bulkAdd([
+    ...range(1, 120).map((id) => makeCard({ id, randomOrder: 240 - 2 * id })),
+    ...range(201, 210).map((id) => makeCard({ id, deckId: 3, randomOrder: 2 * id - 399 })),
+    makeCard({ id: 300, type: CardType.Review }),
+  ])
+  let cursor = -5
+  const sizes: number[] = []
+  const seen: number[] = []
+  for (let page = await fetchNewCardPage([1], cursor); page.length > 0; ) {
+    sizes.push(page.length)
+    seen.push(...page.map(({ id }) => id))
+    cursor = page.at(-1)!.randomOrder
+    page = await fetchNewCardPage([1], cursor)
+  }
+  expect(sizes).toEqual([50, 50, 20])
+  expect(seen).toEqual(range(1, 120).reverse())
+
+  expect(await countNewCardsAfter([1], 199, 100)).toBe(20)
+  expect(await countNewCardsAfter([1], 199, 7)).toBe(7)
+  expect(await countNewCardsAfter([1], -1, 0)).toBe(0)
+})
+
+// Few new cards are read whole, many are told by their keys; the answer must be the same.
+test.each([0, 200])(
+  'the index lists the new cards of each root among %i others',
+  async (others) => {
+    await db.cards.bulkAdd([
+      makeCard({ id: 1, deckId: 2, randomOrder: 9, createdAt: 50 }),
+      makeCard({ id: 2, deckId: 1, randomOrder: 3, createdAt: 70 }),
+      makeCard({ id: 3, deckId: 3 }),
+      ...range(1000, 999 + others).map((id) => makeCard({ id, type: CardType.Review })),
+    ])
+    const index = await buildNewCardIndex(decks, [1, 8])
+    expect(index).toEqual({
+      byRoot: new Map([[1, [2, 1]]]),
+      total: 2,
+      firstNewAt: new Map([[1, 70]]),
+    })
+    await db.cards.delete(2)
+    expect(await fetchNewCardPageFromIndex(index, 1, 0)).toMatchObject([{ id: 1 }])
+    expect(await fetchNewCardPageFromIndex(index, 1, 0, 1)).toEqual([])
+    expect(await fetchNewCardPageFromIndex(index, 8, 0)).toEqual([])
+  },
+)
+
+test('renumbering follows creation, then id, and touches new cards only', async () => {
+  const undated = makeCard({ id: 4 })
+  await db.cards.bulkAdd([
+    makeCard({ id: 1, createdAt: 30 }),
+    makeCard({ id: 2, createdAt: 10, type: CardType.Review, randomOrder: 77 }),
+    makeCard({ id: 3, createdAt: 10 }),
+    { ...undated, createdAt: undefined as never },
+    makeCard({ id: 5, createdAt: 10 }),
+  ])
+  expect(await reindexNewCardOrder(3)).toBe(4)
+  const orders = (await db.cards.toArray()).map(({ randomOrder }) => randomOrder)
+  expect(orders).toEqual([3, 77, 1, 0, 2])
+})

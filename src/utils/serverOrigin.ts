@@ -1,0 +1,18 @@
+import { buildSettings } from './buildSettings'
+
+/**
+ * Where every request to the maker's server goes, and the only place that may get the app tokens
+ * and the user's session: scheme and host without a trailing slash.
+ */
+export const SERVER_ORIGIN = serverOriginFrom(
+  buildSettings.serverOrigin,
+  globalThis.location?.origin ?? '',
+)
+
+/** Tokens never travel in the clear, except to a server on the same machine. */
+export function serverOriginFrom(configured: string, ownOrigin: string): string {
+  const origin = configured.trim().replace(/\/+$/, '')
+  if (!origin) return ownOrigin
+  const isLocal = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(origin)
+  return isLocal ? origin : origin.replace(/^http:/i, 'https:')
+}
