@@ -1,5 +1,4 @@
 import { createRoot } from 'react-dom/client'
 import './shell/look/index.css'
-import { App } from './shell/App'
 
-createRoot(document.getElementById('root')!).render(<App />)
+createRoot(document.getElementById('root')!).render(<h1 lang="en">Vantrel</h1>)
