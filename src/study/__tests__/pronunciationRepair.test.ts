@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import {
+  cleanPhonetic,
+  needsPhoneticBackfill,
+  type PronunciationRepair,
+  phoneticToBackfill,
+  repairResultText,
+  rewriteSoundTag,
+  sameBytes,
+} from '../pronunciationRepair'
+
+test.each<[Partial<PronunciationRepair>, boolean, string]>([
+  [{ ok: false, changed: true }, true, '修复失败，请稍后重试'],
+  [{ source: 'upstream-synth', changed: true }, true, '合成服务暂不可用，仍是机器音，稍后再试'],
+  [{ changed: true }, true, '发音已更新，并补上音标'],
+  [{ changed: true }, false, '发音已更新'],
+  [{ source: 'dict' }, true, '已补上音标'],
+  [{ source: 'dict' }, false, '当前已是真人录音'],
+  [{ source: 'synth' }, false, '发音已是最新'],
+])('the result %j, phonetic %s, reads "%s"', (fields, filled, text) => {
+  expect(repairResultText({ ok: true, filename: 'a.mp3', changed: false, ...fields }, filled)).toBe(
+    text,
+  )
+})
+
+test('every sound tag of exactly one file is renamed', () => {
+  const front = '[sound:a(1).mp3]run[sound:a(1).mp3][sound:a11.mp3]'
+  expect(rewriteSoundTag(front, 'a(1).mp3', '$&.mp3')).toBe(
+    '[sound:$&.mp3]run[sound:$&.mp3][sound:a11.mp3]',
+  )
+  expect(rewriteSoundTag(front, 'a(1).mp3')).toBe(front)
+})
+
+test('a missing phonetic is filled in on cards of the app only', () => {
+  expect(['/rʌn/', '//', ' rʌn ', undefined].map(cleanPhonetic)).toEqual(['rʌn', '', 'rʌn', ''])
+  expect(needsPhoneticBackfill({ phonetic: '//' })).toBe(true)
+  expect(needsPhoneticBackfill({ phonetic: '/rʌn/' })).toBe(false)
+  expect(needsPhoneticBackfill({ guid: '' })).toBe(false)
+  expect(needsPhoneticBackfill(null)).toBe(false)
+  expect(phoneticToBackfill('/rʌn/', 'ran')).toBe('')
+  expect(phoneticToBackfill('//', '/ræn/')).toBe('ræn')
+})
+
+test('audio is compared byte by byte', () => {
+  const bytes = (...values: number[]) => new Uint8Array(values).buffer
+  expect(sameBytes(bytes(1, 2), bytes(1, 2))).toBe(true)
+  expect(sameBytes(bytes(1, 2), bytes(1, 3))).toBe(false)
+  expect(sameBytes(bytes(1, 2), bytes(1, 2, 3))).toBe(false)
+})

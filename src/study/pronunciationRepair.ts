@@ -1,0 +1,52 @@
+import type { AudioSource, PronunciationFailure } from '../db/pronunciation'
+import type { Card } from '../db/schema'
+
+/** What came of fetching a card's pronunciation again. */
+export interface PronunciationRepair {
+  ok: boolean
+  filename: string
+  /** The new audio differs from the stored one. */
+  changed: boolean
+  failure?: PronunciationFailure
+  source?: AudioSource
+  url?: string
+  /** Present when the sound file got a new name, which the card's front must follow. */
+  frontRewrite?: { from: string; to: string }
+}
+
+export function repairResultText(repair: PronunciationRepair, phoneticFilled = false): string {
+  if (!repair.ok) return '修复失败，请稍后重试'
+  if (repair.source === 'upstream-synth') return '合成服务暂不可用，仍是机器音，稍后再试'
+  if (repair.changed) return phoneticFilled ? '发音已更新，并补上音标' : '发音已更新'
+  if (phoneticFilled) return '已补上音标'
+  return repair.source === 'dict' ? '当前已是真人录音' : '发音已是最新'
+}
+
+export function sameBytes(a: ArrayBuffer, b: ArrayBuffer): boolean {
+  if (a.byteLength !== b.byteLength) return false
+  const other = new Uint8Array(b)
+  return new Uint8Array(a).every((byte, i) => byte === other[i])
+}
+
+/** Points every sound tag of one file to another. */
+export function rewriteSoundTag(html: string, oldName?: string, newName?: string): string {
+  if (!oldName || !newName) return html
+  return html.replaceAll(`[sound:${oldName}]`, () => `[sound:${newName}]`)
+}
+
+/** A phonetic without the slashes that dictionaries put around it. */
+export function cleanPhonetic(value?: string | null): string {
+  return (value ?? '').replace(/^\/+|\/+$/g, '').trim()
+}
+
+/** Cards from a pack keep what their maker wrote. */
+export function needsPhoneticBackfill(
+  card: Pick<Card, 'guid' | 'phonetic'> | null | undefined,
+): boolean {
+  return !!card && card.guid === undefined && !cleanPhonetic(card.phonetic)
+}
+
+/** What to write into a saved word; empty when it has a phonetic already. */
+export function phoneticToBackfill(saved?: string | null, found?: string | null): string {
+  return cleanPhonetic(saved) ? '' : cleanPhonetic(found)
+}
