@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
 import './shell/look/index.css'
+import { App } from './shell/App'
 
-createRoot(document.getElementById('root')!).render(<h1 lang="en">Vantrel</h1>)
+createRoot(document.getElementById('root')!).render(<App />)

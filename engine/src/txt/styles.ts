@@ -34,7 +34,7 @@ export const ARTICLE_END_CSS = `
   border: 1px solid rgba(76, 147, 255, .5);
   border-radius: 99em;
   background: rgba(76, 147, 255, .14);
-  color: #3478e0 !important;
+  color: color-mix(in srgb, #3478e0 80%, currentColor) !important;
   font-size: .76em;
   font-weight: 600;
 }

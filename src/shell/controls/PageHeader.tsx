@@ -11,7 +11,7 @@ interface PageBarProps {
 /** The bar of a page below a tab: back button, title in the middle, actions. */
 export function PageBar({ title, onBack, children }: PageBarProps) {
   return (
-    <header className="page-bar">
+    <header className="page-bar column">
       <IconButton icon="back" label="返回" onClick={onBack} />
       <h1>{title}</h1>
       <span className="end">{children}</span>

@@ -34,3 +34,15 @@ export function useCloseOnOverlayEvent(open: boolean, onClose: () => void, alway
     return () => window.removeEventListener(CLOSE_OVERLAYS, listener)
   }, [listening])
 }
+
+/** Detail of the window event `nuvik:pre-close-check`: a panel that takes the press sets `handled`. */
+export interface PreCloseCheckDetail {
+  handled: boolean
+}
+
+/** The excerpt notebook asks its list before it leaves; true when the list had something to close. */
+export function runPreCloseCheck(): boolean {
+  const detail: PreCloseCheckDetail = { handled: false }
+  window.dispatchEvent(new CustomEvent('nuvik:pre-close-check', { detail }))
+  return detail.handled
+}

@@ -1,0 +1,108 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import {
+  buildContextSentence,
+  getSentenceRangeOffsets,
+  normalizeExampleText,
+  shouldBreakAfterPeriod,
+} from '../sentence'
+
+afterEach(() => vi.unstubAllGlobals())
+
+/** The context of the word between square brackets. */
+function contextOf(marked: string, build = buildContextSentence): string {
+  const start = marked.indexOf('[')
+  const end = marked.indexOf(']') - 1
+  return build(marked.replace(/[[\]]/g, ''), start, end, 'fallback')
+}
+
+test.each([
+  ['[She] called Dr. Hale at once. He came.', 'She called Dr. Hale at once.'],
+  ['She called Dr. [Hale] at once. He came.', 'She called Dr. Hale at once.'],
+  ['They sold [fruit], nuts, etc. Then they left.', 'They sold fruit, nuts, etc.'],
+  ['They sold fruit, nuts, etc. [Then] they left.', 'They sold fruit, nuts, etc. Then they left.'],
+  ['He [nodded] twice. "and then he was gone," she wrote.', 'He nodded twice.'],
+  ['It was late. "Where is he?" she [asked].', '"Where is he?" she asked.'],
+  ['He [said]\nnothing at all.', 'He said.'],
+  ['She thought “it is [over].” Then it was.', 'She thought “it is over.”'],
+  ['A  line\u00A0of [white]\tspace .', 'A line of white space.'],
+  ['', 'fallback'],
+])('the context of %s', (marked, context) => {
+  expect(contextOf(marked)).toBe(context)
+})
+
+test('without a segmenter the marks alone decide', async () => {
+  vi.stubGlobal('Intl', {})
+  vi.resetModules()
+  const fresh = await import('../sentence')
+  const text = 'One is here. Two [is] there! Three.'
+  expect(contextOf(text, fresh.buildContextSentence)).toBe('Two is there!')
+  expect(fresh.getSentenceRangeOffsets('One. Two.', 0)).toBeUndefined()
+})
+
+test('a long sentence is cut, but never through a character', () => {
+  expect(buildContextSentence('a'.repeat(700), 0, 1)).toBe('a'.repeat(600))
+  expect(buildContextSentence(`${'a'.repeat(599)}🦊b`, 0, 1)).toBe('a'.repeat(599))
+})
+
+test('the range of a sentence reaches to the next one', () => {
+  const text = 'Hello. She met Mr. Hale there. He came.'
+  expect(getSentenceRangeOffsets(text, 7)).toEqual({ start: 7, end: 31 })
+  expect(getSentenceRangeOffsets(text, 999)).toEqual({ start: 31, end: 39 })
+  expect(getSentenceRangeOffsets(text, -1)).toBeUndefined()
+  expect(getSentenceRangeOffsets('', 0)).toBeUndefined()
+})
+
+test.each([
+  ['the guests waited for Mr.', ' Hale came in', false],
+  ['he said no.', ' I refuse.', true],
+  ['troops of the U.S.', ' Army marched', false],
+  ['troops of the U.S.', ' The end came', true],
+  ['a letter from J.', ' Smith arrived', false],
+  ['a degree, a Ph.', ' D. at last', false],
+  ['tools, nails, etc.', ' Then he left', true],
+  ['at the end.', ' and then', false],
+  ['at the end.', '” “Then', true],
+  ['他走了 x1.', ' 你好', true],
+  ['the last page.', '', true],
+  ['see page 5.', ' The next', true],
+])('%s|%s', (before, after, ends) => {
+  expect(shouldBreakAfterPeriod(before, after)).toBe(ends)
+})
+
+test.each([
+  ['wrapped', '“He was gone.”', 'He was gone.'],
+  ['wrapped twice', '« “He was gone.” »', 'He was gone.'],
+  ['a stray quote in front', '” He was gone.', 'He was gone.'],
+  ['a stray quote behind', 'He was gone.”', 'He was gone.'],
+  ['a stray quote before the mark', 'He was gone ".', 'He was gone.'],
+  ['a quotation at the end', 'He cried “help.”', 'He cried “help.”'],
+  ['a quoted word before the mark', 'He didn’t call it “home”.', 'He didn’t call it “home”.'],
+  ['a straight quoted word before the mark', 'He called it "home".', 'He called it "home".'],
+  ['speech on both sides', '“Go,” he said, “now.”', '“Go,” he said, “now.”'],
+  ['single quotes around an apostrophe', '‘I don’t know.’', '‘I don’t know.’'],
+  ['a quotation in front', '“Yes” was all it took.', '“Yes” was all it took.'],
+  ['dialogue', '“I am here,” he said.', '"I am here," he said.'],
+  [
+    'dialogue in single quotes',
+    "'I am here,' the old man whispered softly.",
+    '"I am here," the old man whispered softly.',
+  ],
+  ['a shouted line', '“Get out!” she yelled.', '"Get out!" she yelled.'],
+  [
+    'a verb of speech alone',
+    'He said nothing, and “left”, then.',
+    'He said nothing, and “left”, then.',
+  ],
+  ['white space', ' \n ', ''],
+])('%s', (_, text, normalised) => {
+  expect(normalizeExampleText(text)).toBe(normalised)
+})
+
+test('text made to be slow is not', () => {
+  const started = performance.now()
+  for (const piece of ['a,” ', 'a ', '” said ', "a' , ", '. ', '"', 'Mr. ']) {
+    const text = piece.repeat(5000)
+    buildContextSentence(text, text.length - 10, text.length - 9)
+  }
+  expect(performance.now() - started).toBeLessThan(2000)
+})

@@ -1,0 +1,70 @@
+export function wait(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms))
+}
+
+export function nextFrame(): Promise<number> {
+  return new Promise((resolve) => requestAnimationFrame(resolve))
+}
+
+/** Moves a value from one number to another; false when it was no longer wanted and stopped midway. */
+export async function glide(
+  from: number,
+  to: number,
+  duration: number,
+  render: (value: number) => void,
+  isWanted: () => boolean,
+): Promise<boolean> {
+  let start: number | undefined
+  for (;;) {
+    const now = await nextFrame()
+    if (!isWanted()) return false
+    start ??= now
+    const fraction = Math.min(1, (now - start) / duration)
+    render(from + (to - from) * easeOutCubic(fraction))
+    if (fraction === 1) return true
+  }
+}
+
+function easeOutCubic(x: number): number {
+  return 1 - (1 - x) ** 3
+}
+
+/** Rad/s: how hard the page is pulled to its place after a swipe. */
+const SNAP_SPRING_OMEGA = 22
+const SNAP_SPRING_MAX_MS = 700
+/** Px/s. */
+const SNAP_SPRING_V_CLAMP = 3000
+
+/**
+ * Brings a value to rest with a critically damped spring that takes over the speed (px/ms) of the
+ * finger. False when it was no longer wanted and stopped midway.
+ */
+export async function springTo(
+  from: number,
+  to: number,
+  speed: number,
+  render: (value: number) => void,
+  isWanted: () => boolean,
+): Promise<boolean> {
+  const omega = SNAP_SPRING_OMEGA
+  let x = from
+  let v = Math.max(-SNAP_SPRING_V_CLAMP, Math.min(SNAP_SPRING_V_CLAMP, speed * 1000))
+  let start: number | undefined
+  let last: number | undefined
+  for (;;) {
+    const now = await nextFrame()
+    if (!isWanted()) return false
+    start ??= now
+    const passed = (now - (last ?? now)) / 1000
+    last = now
+    const step = passed > 0 ? Math.min(0.05, passed) : 1 / 60
+    v += (-omega * omega * (x - to) - 2 * omega * v) * step
+    x += v * step
+    const resting = Math.abs(x - to) < 0.5 && Math.abs(v) < 20
+    if (resting || now - start > SNAP_SPRING_MAX_MS) {
+      render(to)
+      return true
+    }
+    render(x)
+  }
+}

@@ -1,0 +1,42 @@
+import { chaptersInOrder } from './contents'
+import { getDirection } from './direction'
+import { isScrolled } from './flow'
+import { adoptLayout, measureLayout } from './layoutPass'
+import { stopMoves } from './moves'
+import { removeNeighbours } from './neighbours'
+import { placeNextPreview } from './previews'
+import { returnToAnchor, scrollToAnchor } from './scrollToAnchor'
+import type { PaginatorState } from './state'
+
+/** Keeps the reader's place whenever the text of the current chapter takes on another size. */
+export function followCurrent(state: PaginatorState): void {
+  if (!state.view) return
+  state.view.onExpand = () => {
+    returnToAnchor(state)
+    placeNextPreview(state)
+  }
+}
+
+/** Lays the current chapter out anew, with the others that are on screen. */
+export function layOutCurrent(state: PaginatorState): void {
+  const doc = state.view?.document
+  if (!doc) return
+  const writing = getDirection(doc)
+  const layout = measureLayout(state, writing)
+  adoptLayout(state, layout, writing)
+  for (const { view } of chaptersInOrder(state)) view.render(layout)
+}
+
+/** A new layout around the place that is being read. */
+export function relayout(state: PaginatorState, { flowChanged = false } = {}): void {
+  const { width, height } = state.parts.container.getBoundingClientRect()
+  // A hidden page has no size, and its place must outlast that.
+  if (!state.view || !width || !height) return
+  stopMoves(state)
+  state.failures.clear()
+  // Previews are placed by the old size, and a new flow arranges neighbours in another way.
+  if (!isScrolled(state) || flowChanged) removeNeighbours(state)
+  layOutCurrent(state)
+  scrollToAnchor(state, state.reading.anchor)
+  state.afterMove.prepareNeighbours()
+}

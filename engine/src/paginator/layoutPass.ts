@@ -1,0 +1,53 @@
+import { applyBackground } from './background'
+import type { ChapterLayout } from './chapterLayout'
+import type { Writing } from './direction'
+import { isScrolled } from './flow'
+import type { PaginatorState } from './state'
+
+/** Works out the layout for a chapter that runs in the given direction, and changes nothing. */
+export function measureLayout(state: PaginatorState, writing: Writing): ChapterLayout {
+  const { width, height } = state.parts.container.getBoundingClientRect()
+  const lineExtent = writing.vertical ? height : width
+  const style = getComputedStyle(state.parts.top)
+  const value = (name: string) => Number.parseFloat(style.getPropertyValue(name)) || 0
+
+  const widestColumn = value('--_column-threshold') || value('--_max-inline-size')
+  const share = value('--_gap') / 100
+  const gap = (share / (1 - share)) * lineExtent
+  const topMargin = value('--_top-margin')
+  const bottomMargin = value('--_bottom-margin')
+  const spacing = { margin: topMargin, gap, topMargin, bottomMargin }
+  if (isScrolled(state)) return { flow: 'scrolled', ...spacing, columnWidth: widestColumn }
+
+  const columns =
+    Math.trunc(value('--_max-column-count')) || Math.min(2, Math.ceil(lineExtent / widestColumn))
+  const columnWidth = lineExtent / columns - gap
+  return { flow: 'paginated', ...spacing, width, height, columnWidth }
+}
+
+/** Sets the container up for the chapter that is about to be shown in it. */
+export function adoptLayout(state: PaginatorState, layout: ChapterLayout, writing: Writing): void {
+  const { host, parts } = state
+  const scrolled = layout.flow === 'scrolled'
+  state.writing = writing
+  state.margin = layout.margin
+  parts.top.classList.toggle('vertical', writing.vertical)
+  parts.container.classList.toggle('column-flow', scrolled && !writing.vertical)
+  setOverflow(state)
+  const dir = (scrolled ? writing.vertical : writing.rtl) ? 'rtl' : 'ltr'
+  if (host.getAttribute('dir') !== dir) host.setAttribute('dir', dir)
+  applyBackground(state)
+}
+
+/** Without swiping, only the page turns of the app may move the track. */
+export function setOverflow(state: PaginatorState): void {
+  const { style } = state.parts.container
+  if (isScrolled(state)) {
+    style.overflow = 'auto'
+    return
+  }
+  const { vertical } = state.writing
+  const swiping = !state.host.hasAttribute('no-swipe')
+  style.overflowX = !vertical && swiping ? 'auto' : 'hidden'
+  style.overflowY = vertical ? 'auto' : 'hidden'
+}

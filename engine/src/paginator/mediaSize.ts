@@ -1,0 +1,78 @@
+import { type ChapterLayout, setStyles } from './chapterLayout'
+import type { Writing } from './direction'
+
+/** Keeps pictures and videos within the page, in one piece, whatever size the book gives them. */
+export function limitMediaSize(doc: Document, layout: ChapterLayout, writing: Writing): void {
+  const media = [...(doc.body?.querySelectorAll<HTMLElement | SVGElement>('img, svg, video') ?? [])]
+  // Every size is read before the first is written, so that the chapter is not laid out once per picture.
+  const limits = media.map((element) => sizeLimits(element, layout, writing))
+  for (const [i, element] of media.entries()) {
+    setStyles(element, {
+      ...limits[i],
+      'object-fit': 'contain',
+      'break-inside': 'avoid',
+      'page-break-inside': 'avoid',
+      '-webkit-column-break-inside': 'avoid',
+      'box-sizing': 'border-box',
+    })
+    if (element.localName === 'svg') makeScalable(element as SVGSVGElement)
+  }
+}
+
+function sizeLimits(
+  element: Element,
+  layout: ChapterLayout,
+  writing: Writing,
+): Record<string, string> {
+  const { margin, columnWidth, gap } = layout
+  if (layout.flow === 'paginated') {
+    if (!writing.vertical) {
+      return { 'max-width': `${columnWidth}px`, 'max-height': `${layout.height - 2 * margin}px` }
+    }
+    return {
+      'max-width': `${layout.width - 2 * margin}px`,
+      'max-height': ownLimit(element, 'maxHeight'),
+    }
+  }
+  if (writing.vertical) return { 'max-height': 'none' }
+  const content = element.ownerDocument.documentElement.clientWidth - gap
+  return { 'max-width': `${Math.min(columnWidth, content)}px`, 'max-height': 'none' }
+}
+
+function ownLimit(element: Element, property: 'maxHeight'): string {
+  const own = element.ownerDocument.defaultView?.getComputedStyle(element)[property]
+  return own && own !== 'none' && own !== '0px' ? own : '100%'
+}
+
+/** A drawing without a view box is cut off instead of scaled, and engines differ on its percentages. */
+function makeScalable(svg: SVGSVGElement): void {
+  if (!svg.hasAttribute('viewBox')) addViewBox(svg)
+  if (svg.hasAttribute('viewBox') && svg.getAttribute('height')?.trim().endsWith('%')) {
+    setStyles(svg, { height: 'auto' })
+  }
+}
+
+function addViewBox(svg: SVGSVGElement): void {
+  const image = svg.querySelector('image')
+  const width = plainNumber(svg, 'width') || plainNumber(image, 'width') || boxSize(svg, 'width')
+  const height =
+    plainNumber(svg, 'height') || plainNumber(image, 'height') || boxSize(svg, 'height')
+  if (!(width > 0 && height > 0)) return
+  svg.setAttribute('viewBox', `0 0 ${width} ${height}`)
+  if (!svg.hasAttribute('preserveAspectRatio')) {
+    svg.setAttribute('preserveAspectRatio', 'xMidYMid meet')
+  }
+}
+
+function plainNumber(element: Element | null, attribute: string): number {
+  const value = element?.getAttribute(attribute)?.trim() ?? ''
+  return /^\d*\.?\d+(px)?$/.test(value) ? Number.parseFloat(value) : 0
+}
+
+function boxSize(svg: SVGSVGElement, side: 'width' | 'height'): number {
+  try {
+    return svg.getBBox()[side]
+  } catch {
+    return 0
+  }
+}

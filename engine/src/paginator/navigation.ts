@@ -1,0 +1,158 @@
+import type { Anchor, AnchorFinder, NavigationTarget } from '../shared/book'
+import { anchorBox } from './anchorBox'
+import { wait } from './animation'
+import { ChapterView } from './chapterView'
+import { followCurrent, layOutCurrent } from './currentChapter'
+import { getDirection, sameDirection } from './direction'
+import { isScrolled } from './flow'
+import { measureLayout } from './layoutPass'
+import { stopMoves } from './moves'
+import { addOverlayer, countFailure, removeNeighbours } from './neighbours'
+import { scrollToAnchor } from './scrollToAnchor'
+import { makeCurrent } from './scrollWindow'
+import { send } from './settle'
+import type { Neighbour, PaginatorState } from './state'
+import { prepareStyles, refreshStyles } from './styles'
+
+/** How long a navigation waits for a neighbour that is becoming current. */
+const PROMOTION_WAIT_MS = 1200
+/** How long fonts and colours may keep a loaded chapter from being shown. */
+const PREPARE_WAIT_MS = 3000
+
+type Place = Anchor | AnchorFinder | null | undefined
+
+/**
+ * Goes to a place of the book: within the chapter, into a prepared neighbour, or by loading a chapter
+ * out of sight and exchanging it with the old one. The newest navigation wins. Fails, with everything
+ * left as it was, when the chapter cannot be shown.
+ */
+export async function navigate(
+  state: PaginatorState,
+  { index, anchor, select = false }: Partial<NavigationTarget>,
+): Promise<void> {
+  try {
+    if (index === undefined || !state.sections[index]) {
+      console.warn(`#goTo: invalid index ${index}, skipping`)
+      return
+    }
+    if (state.promotion) await Promise.race([state.promotion, wait(PROMOTION_WAIT_MS)])
+    state.promotion = null
+    state.arriving?.destroy()
+    state.arriving = null
+    state.restoring = false
+    if (index === state.index) {
+      const doc = state.view?.document
+      await scrollToAnchor(state, doc ? (resolve(doc, anchor) ?? 0) : null, select)
+      return
+    }
+    const neighbour = select ? undefined : preparedNeighbour(state, index)
+    await (neighbour ? promote(state, neighbour, anchor) : farJump(state, index, anchor, select))
+  } finally {
+    send(state, 'navigated', null)
+  }
+}
+
+function preparedNeighbour(state: PaginatorState, index: number): Neighbour | undefined {
+  return [state.after[0], state.before[0]].find((neighbour) => neighbour?.index === index)
+}
+
+/** Enters the chapter beside the current one, or loads it anew when its preparation has failed. */
+async function promote(state: PaginatorState, neighbour: Neighbour, place: Place): Promise<void> {
+  const { view, index, ready } = neighbour
+  state.promotion = ready
+  await ready
+  if (state.promotion !== ready) return
+  state.promotion = null
+  if (!view.loaded || !view.element.isConnected) return farJump(state, index, place)
+  if (isScrolled(state)) makeCurrent(state, neighbour)
+  else showInstead(state, view, index)
+  await arriveAt(state, place)
+}
+
+async function farJump(
+  state: PaginatorState,
+  index: number,
+  place: Place,
+  select = false,
+): Promise<void> {
+  const view = new ChapterView(state.sections[index]!)
+  state.arriving = view
+  // Beyond the start of the container nothing can be scrolled to, in either writing direction.
+  Object.assign(view.element.style, {
+    position: 'absolute',
+    top: '0',
+    insetInlineStart: '-99999px',
+  })
+  state.parts.container.append(view.element)
+  try {
+    const doc = await view.load((doc) => prepareStyles(state, doc))
+    view.render(measureLayout(state, view.writing))
+    await view.whileKept(Promise.race([listenersReady(state, doc), wait(PREPARE_WAIT_MS)]))
+  } catch (error) {
+    // A newer navigation has taken over, and this one ends in silence.
+    if (state.arriving !== view) return
+    state.arriving = null
+    view.destroy()
+    countFailure(state, index)
+    console.warn(`Failed to load section ${index}`)
+    state.afterMove.prepareNeighbours()
+    throw error
+  }
+  state.arriving = null
+  showInstead(state, view, index)
+  await arriveAt(state, place, select)
+}
+
+function listenersReady(state: PaginatorState, doc: Document): Promise<void> {
+  return new Promise((resolve) => send(state, 'prepare-view', { doc, resolve }))
+}
+
+/** Exchanges the current chapter for one that has loaded, before another frame is painted. */
+function showInstead(state: PaginatorState, view: ChapterView, index: number): void {
+  const old = state.view
+  stopMoves(state)
+  state.pin = null
+  for (const stack of [state.before, state.after]) {
+    const place = stack.findIndex((neighbour) => neighbour.view === view)
+    if (place >= 0) stack.splice(place, 1)
+  }
+  removeNeighbours(state)
+  old?.destroy()
+  view.preview = 0
+  Object.assign(view.element.style, {
+    position: 'relative',
+    top: '',
+    left: '',
+    insetInlineStart: '',
+    backgroundColor: '',
+  })
+  state.view = view
+  state.index = index
+  state.reading.anchor = 0
+  state.reading.spot = null
+  state.failures.clear()
+  state.foreign.clear()
+  layOutCurrent(state)
+  refreshStyles(state)
+  addOverlayer(state, view, index)
+  const doc = view.document!
+  send(state, 'load', { doc, index })
+  // A listener may have given the document the direction of the book's language.
+  if (!sameDirection(getDirection(doc), state.writing)) layOutCurrent(state)
+  followCurrent(state)
+}
+
+/** The place in a chapter that has just become current; its start when there is nothing to see. */
+async function arriveAt(state: PaginatorState, place: Place, select = false): Promise<void> {
+  let anchor: Anchor = 0
+  try {
+    anchor = resolve(state.view!.document!, place) ?? 0
+    if (typeof anchor !== 'number' && !anchorBox(state, anchor)) anchor = 0
+  } finally {
+    await scrollToAnchor(state, anchor, select)
+  }
+}
+
+function resolve(doc: Document, place: Place): Anchor | null | undefined {
+  return typeof place === 'function' ? place(doc) : place
+}

@@ -1,0 +1,103 @@
+import type { ChapterView } from './chapterView'
+import { sameDirection } from './direction'
+import { isScrolled } from './flow'
+import { measureLayout } from './layoutPass'
+import { holdStill, send, settle } from './settle'
+import type { Neighbour, PaginatorState } from './state'
+import { prepareStyles } from './styles'
+
+/** 1 towards the end of the book, -1 towards its start. */
+export type Direction = 1 | -1
+
+/** After so many failures a chapter counts as missing until the reader asks for it. */
+const LAST_TRY = 2
+
+/** The next section in the reading order, passing over those that cannot be shown. */
+export function adjacentIndex(
+  state: PaginatorState,
+  direction: Direction,
+  from = state.index,
+): number | null {
+  for (let index = from + direction; ; index += direction) {
+    const section = state.sections[index]
+    if (!section) return null
+    const isMissing = (state.failures.get(index) ?? 0) >= LAST_TRY
+    if (section.linear !== 'no' && !isMissing) return index
+  }
+}
+
+export function countFailure(state: PaginatorState, index: number): void {
+  state.failures.set(index, (state.failures.get(index) ?? 0) + 1)
+}
+
+/** Vertical and right-to-left chapters stand alone. */
+export function mayHaveNeighbours({ view, writing, promotion, arriving }: PaginatorState): boolean {
+  return !!view && !writing.vertical && !writing.rtl && !promotion && !arriving
+}
+
+export function side(state: PaginatorState, direction: Direction): Neighbour[] {
+  return direction > 0 ? state.after : state.before
+}
+
+/** Loads a chapter that already has its place beside the current one. */
+export async function prepareNeighbour(
+  state: PaginatorState,
+  neighbour: Neighbour,
+  onFailure: () => void,
+): Promise<void> {
+  const { view, index } = neighbour
+  try {
+    const doc = await view.load((doc) => prepareStyles(state, doc))
+    if (!sameDirection(view.writing, state.writing)) {
+      // Nothing is wrong with it: it is reached by leaving the current chapter.
+      state.foreign.add(index)
+      removeNeighbour(state, neighbour)
+      return
+    }
+    view.render(measureLayout(state, view.writing))
+    state.failures.delete(index)
+    send(state, 'preview-load', { doc, index })
+    if (!isScrolled(state) || !view.element.isConnected) return
+    addOverlayer(state, view, index)
+    settle(state, 'scroll')
+  } catch (error) {
+    if (!isBeside(state, neighbour)) return
+    console.warn(`[Paginator] section ${index} could not be prepared:`, error)
+    countFailure(state, index)
+    removeNeighbour(state, neighbour)
+    onFailure()
+  }
+}
+
+/** Asks for the layer of marks over a chapter, which is handed over during the dispatch. */
+export function addOverlayer(state: PaginatorState, view: ChapterView, index: number): void {
+  const { document: doc } = view
+  if (!doc) return
+  const attach = (layer: typeof view.overlayer) => {
+    view.overlayer = layer
+  }
+  send(state, 'create-overlayer', { doc, index, attach })
+  view.expand()
+}
+
+function isBeside(state: PaginatorState, neighbour: Neighbour): boolean {
+  return state.before.includes(neighbour) || state.after.includes(neighbour)
+}
+
+/** Takes a neighbour away with everything beyond it, since a gap would never be filled again. */
+export function removeNeighbour(state: PaginatorState, neighbour: Neighbour): void {
+  for (const list of [state.before, state.after]) {
+    const place = list.indexOf(neighbour)
+    if (place < 0) continue
+    const removed = list.splice(place)
+    for (const { view } of removed.reverse()) view.destroy()
+    if (list === state.before) holdStill(state)
+  }
+}
+
+export function removeNeighbours(state: PaginatorState, directions: Direction[] = [1, -1]): void {
+  for (const direction of directions) {
+    const [nearest] = side(state, direction)
+    if (nearest) removeNeighbour(state, nearest)
+  }
+}

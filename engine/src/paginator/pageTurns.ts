@@ -1,0 +1,97 @@
+import { wait } from './animation'
+import {
+  currentPage,
+  isScrolled,
+  lastPosition,
+  pageCount,
+  pageLength,
+  position,
+  writePosition,
+} from './flow'
+import { moveTo, moveToPage } from './moves'
+import { navigate } from './navigation'
+import { adjacentIndex, type Direction, side } from './neighbours'
+import type { PaginatorState } from './state'
+
+/** Positions closer to an end than this count as the end. */
+const WALL_TOL = 2
+
+export function isAtStart(state: PaginatorState): boolean {
+  if (adjacentIndex(state, -1) !== null) return false
+  return isScrolled(state) ? position(state) <= 1 : pageCount(state) > 2 && currentPage(state) <= 1
+}
+
+export function isAtEnd(state: PaginatorState): boolean {
+  if (adjacentIndex(state, 1) !== null) return false
+  if (isScrolled(state)) return lastPosition(state) - position(state) <= 1
+  const pages = pageCount(state)
+  return pages > 2 && currentPage(state) >= pages - 2
+}
+
+/** Turns one page, or scrolls by a screen or the given distance; at the chapter's edge into the next. */
+export async function turnPage(
+  state: PaginatorState,
+  direction: Direction,
+  distance?: number,
+): Promise<void> {
+  const { scroll } = state
+  if (scroll.turning || (direction > 0 ? isAtEnd(state) : isAtStart(state))) return
+  scroll.turning = true
+  try {
+    const isAtEdge = isScrolled(state)
+      ? await turnScreen(state, direction, distance)
+      : await turnWithinChapter(state, direction)
+    if (isAtEdge) await enterAdjacent(state, direction)
+    if (isAtEdge || !state.host.hasAttribute('animated')) await wait(100)
+  } finally {
+    scroll.turning = false
+  }
+}
+
+/** Goes on to the facing end of the next chapter in the reading order, or stays where the text is. */
+export async function enterAdjacent(state: PaginatorState, direction: Direction): Promise<void> {
+  const index = adjacentIndex(state, direction)
+  if (index !== null) {
+    try {
+      await navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
+      return
+    } catch (error) {
+      console.warn('[Paginator] the turn ended at the edge of the chapter:', error)
+    }
+  }
+  if (!isScrolled(state)) leaveBlankPage(state)
+}
+
+function leaveBlankPage(state: PaginatorState): void {
+  const page = Math.min(pageCount(state) - 2, Math.max(1, currentPage(state)))
+  writePosition(state, page * pageLength(state))
+}
+
+/** True when the chapter ends here. A blank page is only shown once the next chapter lies over it. */
+async function turnWithinChapter(state: PaginatorState, direction: Direction): Promise<boolean> {
+  const page = currentPage(state) + direction
+  const isBlank = page <= 0 || page >= pageCount(state) - 1
+  if (isBlank && !side(state, direction)[0]) return true
+  const arrived = await moveToPage(state, page, { reason: 'page', animated: true })
+  return isBlank && arrived
+}
+
+async function turnScreen(
+  state: PaginatorState,
+  direction: Direction,
+  distance?: number,
+): Promise<boolean> {
+  if (roomTowards(state, direction) <= WALL_TOL) {
+    // The chapter that is being prepared there will make room.
+    await side(state, direction)[0]?.ready
+    if (roomTowards(state, direction) <= WALL_TOL) return true
+    distance = undefined
+  }
+  const step = Math.min(roomTowards(state, direction), distance || pageLength(state))
+  await moveTo(state, position(state) + direction * step, { animated: true })
+  return false
+}
+
+function roomTowards(state: PaginatorState, direction: Direction): number {
+  return direction > 0 ? lastPosition(state) - position(state) : position(state)
+}

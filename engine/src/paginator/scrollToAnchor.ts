@@ -1,0 +1,78 @@
+import { prevCharRectTop } from '../point-anchor'
+import type { Anchor } from '../shared/book'
+import { anchorBox, isRange } from './anchorBox'
+import { alongText, chapterLength, chapterStart, isScrolled, pageCount, pageLength } from './flow'
+import { moveTo, moveToPage } from './moves'
+import { isDragging } from './settle'
+import type { PaginatorState } from './state'
+
+/** Brings a place of the current chapter into view and keeps it as the anchor. */
+export async function scrollToAnchor(
+  state: PaginatorState,
+  anchor: Anchor | null | undefined,
+  select = false,
+): Promise<void> {
+  const { reading } = state
+  if (anchor === null || anchor === undefined || !state.view) return
+  if (typeof anchor === 'number') {
+    reading.anchor = anchor
+    return moveToFraction(state, anchor)
+  }
+  const box = anchorBox(state, anchor)
+  if (!box) return
+  const isKept = anchor === reading.anchor
+  reading.anchor = anchor
+  const moved =
+    isKept && isScrolled(state) && reading.spot?.viewport === pageLength(state)
+      ? // Follows its line exactly: when that has not moved, neither does the text on screen.
+        moveTo(
+          state,
+          chapterStart(state) +
+            reading.spot.offset +
+            alongText(state, box).left -
+            reading.spot.line,
+          { reason: 'anchor' },
+        )
+      : moveToBox(state, box, anchor)
+  if (select && isRange(anchor)) selectRange(anchor)
+  await moved
+}
+
+/** After a new layout, back to what was being read; the end of a running movement decides anew. */
+export function returnToAnchor(state: PaginatorState): void {
+  if (state.scroll.animating || isDragging(state)) return
+  scrollToAnchor(state, state.reading.anchor)
+}
+
+async function moveToFraction(state: PaginatorState, fraction: number): Promise<void> {
+  if (isScrolled(state)) {
+    await moveTo(state, chapterStart(state) + fraction * chapterLength(state), { reason: 'anchor' })
+    return
+  }
+  const pages = pageCount(state)
+  if (pages === 0) return
+  await moveToPage(state, Math.round(fraction * (pages - 3)) + 1, { reason: 'anchor' })
+}
+
+function moveToBox(state: PaginatorState, box: DOMRect, anchor: Range | Element): Promise<boolean> {
+  const length = pageLength(state)
+  const { left: line } = alongText(state, box)
+  if (!isScrolled(state)) {
+    return moveToPage(state, Math.floor(line / length) + 1, { reason: 'anchor' })
+  }
+  // The line, and the one before the point, come to stand just below the reading point.
+  const { vertical } = state.writing
+  const before = isRange(anchor) && !vertical ? prevCharRectTop(state.view?.document, anchor) : null
+  const clearance =
+    before === null
+      ? Math.min((vertical ? box.width : box.height) || 8, 32)
+      : Math.max(8, Math.min(box.top - before + 8, 160))
+  const offset = Math.max(0, line - length / 4 - clearance)
+  return moveTo(state, chapterStart(state) + offset, { reason: 'anchor' })
+}
+
+function selectRange(range: Range): void {
+  const selection = range.startContainer.ownerDocument?.defaultView?.getSelection()
+  selection?.removeAllRanges()
+  selection?.addRange(range)
+}

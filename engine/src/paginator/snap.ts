@@ -1,0 +1,83 @@
+import type { TouchState } from '../shared/renderer'
+import { nextFrame } from './animation'
+import { currentPage, pageCount, pageLength, position, writePosition } from './flow'
+import { setOverflow } from './layoutPass'
+import { moveToPage } from './moves'
+import { adjacentIndex } from './neighbours'
+import { enterAdjacent, isAtEnd, isAtStart } from './pageTurns'
+import type { PaginatorState } from './state'
+
+/** Px/ms: a faster release turns the page however short the way was. */
+const FLICK_SPEED = 0.22
+
+/** After a finger has left the track, brings it to rest on a page and the sequence to its end. */
+export async function settleSwipe(
+  state: PaginatorState,
+  sequence: TouchState | null,
+): Promise<void> {
+  const { touch } = state
+  try {
+    const isZoomed = (window.visualViewport?.scale ?? 1) !== 1
+    if (!sequence || touch.sequence !== sequence || isZoomed || state.promotion) return
+    await snap(state, sequence.vx, sequence.vy, sequence)
+  } finally {
+    // A finger that came down meanwhile has a sequence of its own.
+    if (touch.sequence === sequence) touch.sequence = null
+  }
+}
+
+export async function snap(
+  state: PaginatorState,
+  vx: number,
+  vy: number,
+  sequence: TouchState | null = state.touch.sequence,
+): Promise<void> {
+  const { scroll, parts } = state
+  const length = pageLength(state)
+  if (scroll.snapping || scroll.turning || !pageCount(state) || !length) return
+  const speed = state.writing.vertical ? vy : vx
+  scroll.snapping = true
+  cancelAnimationFrame(scroll.reportFrame)
+  // Without its own scrolling the track keeps no momentum that could carry it on.
+  parts.container.style.overflow = 'hidden'
+  writePosition(state, position(state))
+  try {
+    const page = choosePage(state, speed, sequence?.startPage)
+    const arrived = await moveToPage(state, page, { reason: 'snap', speed })
+    if (!arrived) return
+    const direction = page <= 0 ? -1 : page >= pageCount(state) - 1 ? 1 : 0
+    if (direction !== 0) await enterAdjacent(state, direction)
+  } finally {
+    scroll.snapping = false
+    setOverflow(state)
+  }
+  await nextFrame()
+  align(state)
+}
+
+/** At most one page from where the finger began, and never beyond the ends of the book. */
+function choosePage(state: PaginatorState, speed: number, startPage?: number): number {
+  const last = pageCount(state) - 1
+  let current = currentPage(state)
+  if (isAtStart(state)) current = Math.max(1, current)
+  if (isAtEnd(state)) current = Math.min(last - 1, current)
+  const start = startPage ?? current
+  const drag = current - start
+  let page = start
+  if (drag > 0 && speed >= -FLICK_SPEED) page = start + 1
+  else if (drag < 0 && speed <= FLICK_SPEED) page = start - 1
+  else if (drag === 0 && Math.abs(speed) > FLICK_SPEED) page = start + Math.sign(speed)
+
+  page = Math.min(last, Math.max(0, page))
+  if (page <= 0 && adjacentIndex(state, -1) === null) return start
+  if (page >= last && adjacentIndex(state, 1) === null) return start
+  return page
+}
+
+/** The track never rests between two pages. */
+function align(state: PaginatorState): void {
+  const length = pageLength(state)
+  if (!length || state.touch.sequence || state.scroll.snapping || state.scroll.animating) return
+  const nearest = Math.round(position(state) / length) * length
+  if (Math.abs(position(state) - nearest) > 1) writePosition(state, nearest)
+}

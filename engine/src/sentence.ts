@@ -1,0 +1,7 @@
+/** The sentence around a word: for lookups, for highlighting it and for reading aloud. */
+export { buildContextSentence } from './sentence/contextSentence'
+export { normalizeExampleText } from './sentence/exampleText'
+export { shouldBreakAfterPeriod } from './sentence/fullStop'
+export { getSentenceSegmenter } from './sentence/segmenter'
+export { getSentenceRangeOffsets } from './sentence/segments'
+export { extractSingleSentence } from './sentence/singleSentence'

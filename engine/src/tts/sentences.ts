@@ -1,0 +1,115 @@
+import { shouldBreakAfterPeriod } from '../sentence'
+import { type SpokenText, spokenTextsOf } from './spokenTexts'
+
+/** Kept as bare points: a live range for every sentence would slow down each change of the page. */
+export interface SpokenSentence {
+  start: TextPoint
+  end: TextPoint
+  /** As the document has it, white space and line breaks included. */
+  text: string
+}
+
+export interface TextPoint {
+  node: Text
+  offset: number
+}
+
+/** A point by the index of its text in the list of spoken texts. */
+interface ListPoint {
+  index: number
+  offset: number
+}
+
+const HARD_TERMINATORS = '!?。！？'
+const QUOTES = /["'“”‘’]/
+/** As much of the text around a full stop as its rule can need. */
+const CONTEXT_LENGTH = 80
+
+/** Cuts a chapter into sentences, no further than it is asked for them. */
+export function* sentencesOf(doc: Document): Generator<SpokenSentence> {
+  const texts = spokenTextsOf(doc)
+  const textBefore = new Map<Element, string>()
+  let start: ListPoint | undefined
+
+  for (const [index, { node, block }] of texts.entries()) {
+    const previous = texts[index - 1]
+    if (start && previous?.block !== block) {
+      yield* sentenceBetween(texts, start, { index: index - 1, offset: previous!.node.length })
+      start = undefined
+    }
+    start ??= { index, offset: 0 }
+    const before = textBefore.get(block) ?? ''
+    for (const offset of cutsIn(texts, index, before)) {
+      yield* sentenceBetween(texts, start, { index, offset })
+      start = { index, offset }
+    }
+    textBefore.set(block, (before + node.data).slice(-CONTEXT_LENGTH))
+    if (start.index === index && start.offset === node.length) start = undefined
+  }
+  if (start) {
+    yield* sentenceBetween(texts, start, {
+      index: texts.length - 1,
+      offset: texts.at(-1)!.node.length,
+    })
+  }
+}
+
+/** One sentence, or none when there is nothing to say between the two points. */
+function* sentenceBetween(
+  texts: SpokenText[],
+  start: ListPoint,
+  end: ListPoint,
+): Generator<SpokenSentence> {
+  const text = texts
+    .slice(start.index, end.index + 1)
+    .map(({ node }, i) =>
+      node.data.slice(
+        i === 0 ? start.offset : 0,
+        start.index + i === end.index ? end.offset : undefined,
+      ),
+    )
+    .join('')
+  if (!text.trim()) return
+  yield {
+    start: { node: texts[start.index]!.node, offset: start.offset },
+    end: { node: texts[end.index]!.node, offset: end.offset },
+    text,
+  }
+}
+
+/** The offsets in one text at which sentences end, closing quotes included. */
+function* cutsIn(texts: SpokenText[], index: number, textBefore: string): Generator<number> {
+  const text = texts[index]!.node.data
+  for (let offset = 0; offset < text.length; offset += 1) {
+    const character = text[offset]!
+    const ends =
+      character === '.'
+        ? endsSentence(
+            textBefore + text.slice(Math.max(0, offset + 1 - CONTEXT_LENGTH), offset + 1),
+            textAfter(texts, index, offset + 1),
+          )
+        : HARD_TERMINATORS.includes(character)
+    if (!ends) continue
+    let end = offset + 1
+    while (end < text.length && QUOTES.test(text[end]!)) end += 1
+    yield end
+    offset = end - 1
+  }
+}
+
+/** Full stops inside numbers, addresses and abbreviations have neither space nor quote behind them. */
+function endsSentence(before: string, after: string): boolean {
+  if (after && !/^["'“”‘’\s]/.test(after)) return false
+  return shouldBreakAfterPeriod(before.slice(-CONTEXT_LENGTH), after)
+}
+
+/** What follows in the same block, up to the next words. */
+function textAfter(texts: SpokenText[], index: number, offset: number): string {
+  const { node, block } = texts[index]!
+  let after = node.data.slice(offset)
+  for (let next = index + 1; texts[next]?.block === block; next += 1) {
+    if (after.trimStart().length >= CONTEXT_LENGTH) break
+    after += texts[next]!.node.data
+  }
+  return after
+}

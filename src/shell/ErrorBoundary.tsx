@@ -1,0 +1,38 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { Button } from './controls/Button'
+
+interface ErrorBoundaryState {
+  hasError: boolean
+  error: Error | null
+}
+
+/** Takes a failure while drawing any page below it and offers the way home. */
+export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
+  override state: ErrorBoundaryState = { hasError: false, error: null }
+
+  static getDerivedStateFromError(error: Error): ErrorBoundaryState {
+    return { hasError: true, error }
+  }
+
+  override componentDidCatch(error: Error, info: ErrorInfo): void {
+    console.error('[ErrorBoundary]', error, info.componentStack)
+  }
+
+  goHome = () => {
+    this.setState({ hasError: false, error: null })
+    window.location.hash = '#/'
+  }
+
+  override render(): ReactNode {
+    if (!this.state.hasError) return this.props.children
+    return (
+      <div className="error-page">
+        <h1 className="t-title">页面出错了</h1>
+        <p className="t-sub sec">{this.state.error?.message}</p>
+        <Button look="primary" onClick={this.goHome}>
+          返回首页
+        </Button>
+      </div>
+    )
+  }
+}

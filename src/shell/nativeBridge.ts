@@ -1,0 +1,146 @@
+import { App } from '@capacitor/app'
+import { Browser } from '@capacitor/browser'
+import { Capacitor, registerPlugin } from '@capacitor/core'
+import { Preferences } from '@capacitor/preferences'
+import { StatusBar } from '@capacitor/status-bar'
+import { prefersDark } from '../utils/mediaPreferences'
+
+export interface ListenerHandle {
+  remove: () => Promise<void>
+}
+
+interface AppPlugin {
+  addListener(event: 'backButton', listener: () => void): Promise<ListenerHandle>
+  addListener(
+    event: 'appStateChange',
+    listener: (state: { isActive: boolean }) => void,
+  ): Promise<ListenerHandle>
+  exitApp(): Promise<void>
+  /** `build` is the build number in decimal. */
+  getInfo(): Promise<{ id: string; version: string; build: string }>
+}
+
+interface StatusBarPlugin {
+  /** DARK: light signs for a dark page. */
+  setStyle(options: { style: 'DARK' | 'LIGHT' }): Promise<void>
+}
+
+interface PreferencesPlugin {
+  get(options: { key: string }): Promise<{ value: string | null }>
+  set(options: { key: string; value: string }): Promise<void>
+  remove(options: { key: string }): Promise<void>
+}
+
+interface BrowserPlugin {
+  open(options: { url: string }): Promise<void>
+}
+
+interface SystemTheme {
+  theme: string
+}
+
+interface ThemeBridgePlugin {
+  setWindowBackground(options: { color: string }): Promise<void>
+  getSystemTheme(): Promise<SystemTheme>
+  addListener(
+    event: 'systemThemeChanged',
+    listener: (change: SystemTheme) => void,
+  ): Promise<ListenerHandle>
+}
+
+export interface DownloadProgress {
+  status: 'idle' | 'downloading' | 'successful' | 'failed'
+  bytesDownloaded: number
+  totalBytes: number
+  /** "CHECKSUM" when the package did not match its digest. */
+  reason?: string
+}
+
+interface AppUpdatePlugin {
+  download(options: { url: string; sha256: string }): Promise<{ reused?: boolean }>
+  queryProgress(): Promise<DownloadProgress>
+  canInstall(): Promise<{ value: boolean }>
+  openInstallSettings(): Promise<void>
+  install(options: { sha256: string }): Promise<void>
+}
+
+interface LegacyMigrationPlugin {
+  isLegacyInstalled(): Promise<{ installed: boolean; packageName: string; label: string }>
+  openLegacyApp(): Promise<void>
+}
+
+export interface ScannedBookFile {
+  path: string
+  name: string
+  size: number
+  relativePath: string
+}
+
+export interface BookScanInfo {
+  root: string
+  dirsVisited: number
+  filesVisited: number
+  elapsedMs: number
+  truncated: boolean
+}
+
+interface LocalBookScanPlugin {
+  checkAllFilesAccess(): Promise<{ granted: boolean }>
+  requestAllFilesAccess(): Promise<{ granted: boolean }>
+  scanBooks(): Promise<BookScanInfo & { files: ScannedBookFile[] }>
+}
+
+export interface NativeBridge {
+  /** True inside the phone app; every plugin below answers for itself in a browser. */
+  isNative: () => boolean
+  app: AppPlugin
+  statusBar: StatusBarPlugin
+  preferences: PreferencesPlugin
+  browser: BrowserPlugin
+  themeBridge: ThemeBridgePlugin
+  appUpdate: AppUpdatePlugin
+  legacyMigration: LegacyMigrationPlugin
+  localBookScan: LocalBookScanPlugin
+}
+
+/** The one way to the native side. A test replaces members before it renders the app. */
+export const nativeBridge: NativeBridge = {
+  isNative: () => Capacitor.isNativePlatform(),
+  app: App,
+  statusBar: StatusBar as StatusBarPlugin,
+  preferences: Preferences,
+  browser: Browser,
+  themeBridge: registerPlugin<ThemeBridgePlugin>('ThemeBridge', {
+    web: {
+      setWindowBackground: async () => {},
+      getSystemTheme: async () => ({ theme: prefersDark() ? 'dark' : 'light' }),
+      addListener: async () => ({ remove: async () => {} }),
+    },
+  }),
+  appUpdate: registerPlugin<AppUpdatePlugin>('AppUpdate', {
+    web: {
+      download: () => Promise.reject(new Error('NOT_NATIVE')),
+      queryProgress: async () => ({ status: 'idle', bytesDownloaded: 0, totalBytes: 0 }),
+      canInstall: async () => ({ value: false }),
+      openInstallSettings: async () => {},
+      install: () => Promise.reject(new Error('NOT_NATIVE')),
+    },
+  }),
+  legacyMigration: registerPlugin<LegacyMigrationPlugin>('LegacyMigration', {
+    web: {
+      isLegacyInstalled: async () => ({ installed: false, packageName: '', label: '' }),
+      openLegacyApp: async () => {},
+    },
+  }),
+  localBookScan: registerPlugin<LocalBookScanPlugin>('LocalBookScan', {
+    web: {
+      checkAllFilesAccess: scanUnavailable,
+      requestAllFilesAccess: scanUnavailable,
+      scanBooks: scanUnavailable,
+    },
+  }),
+}
+
+function scanUnavailable(): Promise<never> {
+  return Promise.reject(new Error('LocalBookScan 仅 Android 原生可用'))
+}

@@ -1,0 +1,69 @@
+import { useEffect, useEffectEvent, useMemo } from 'react'
+import { useLocation } from 'react-router-dom'
+import { nativeBridge } from '../nativeBridge'
+import { resolveBackTarget } from './backTargets'
+import { closeTopOverlay } from './overlayEvent'
+import { navigateTo, type RouteState } from './routeStore'
+
+/** Answers true when the screen took care of the press itself. */
+export type BackHandler = () => boolean | Promise<boolean>
+
+/** Listens to the phone's back button until the returned function is called. */
+export function listenToBackButton(listener: () => void): () => void {
+  if (!nativeBridge.isNative()) return () => {}
+  const registration = nativeBridge.app.addListener('backButton', listener)
+  registration.catch(() => {})
+  return () => {
+    registration.then((handle) => handle.remove()).catch(() => {})
+  }
+}
+
+/**
+ * Handles the phone's back button for a screen or sheet: `onBack` first, then an open overlay,
+ * then the way to `fallback`. Every press reaches every mounted registration, so a screen passes
+ * `enabled` false while one of its sheets has its own.
+ */
+export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled = true): void {
+  const press = useEffectEvent(async () => {
+    if (!enabled || (await onBack?.())) return
+    if (!closeTopOverlay()) navigateTo(fallback, { replace: true })
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new fallback registers anew
+  useEffect(() => {
+    let answering = false
+    return listenToBackButton(() => {
+      if (answering) return
+      answering = true
+      queueMicrotask(() => {
+        answering = false
+      })
+      press()
+    })
+  }, [fallback])
+}
+
+interface BackTargetOptions {
+  fallback?: string
+  onBack?: BackHandler
+  enabled?: boolean
+}
+
+/** The way back of a screen that can be reached from several places, for its arrow and the back button. */
+export function useBackTarget({ fallback, onBack, enabled = true }: BackTargetOptions = {}): {
+  target: string | null
+  goBack: () => Promise<void>
+} {
+  const { pathname, state } = useLocation()
+  const target = useMemo(
+    () => resolveBackTarget({ pathname, state: state as RouteState | null, fallback }),
+    [pathname, state, fallback],
+  )
+  useHardwareBack(target ?? pathname, onBack, enabled && target !== null)
+  return {
+    target,
+    goBack: async () => {
+      if (await onBack?.()) return
+      if (target !== null) navigateTo(target, { replace: true })
+    },
+  }
+}

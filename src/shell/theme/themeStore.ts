@@ -1,0 +1,78 @@
+import { nativeBridge } from '../nativeBridge'
+import {
+  querySystemTheme,
+  type ResolvedTheme,
+  readSystemDark,
+  watchSystemTheme,
+} from './systemTheme'
+
+export type ThemeMode = 'light' | 'dark' | 'system'
+
+export interface ThemeState {
+  /** The user's choice. */
+  mode: ThemeMode
+  systemDark: boolean
+}
+
+/** The script in the page head reads the same key before anything else loads. */
+const THEME_KEY = 'vesk_theme'
+
+let state: ThemeState = { mode: readStoredTheme(), systemDark: readSystemDark() }
+let watching = false
+const listeners = new Set<() => void>()
+
+export function getThemeState(): ThemeState {
+  return state
+}
+
+export function subscribeTheme(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export function resolveTheme({ mode, systemDark }: ThemeState): ResolvedTheme {
+  if (mode === 'system') return systemDark ? 'dark' : 'light'
+  return mode
+}
+
+/** The stored choice; anything unknown or unreadable counts as light. */
+export function readStoredTheme(): ThemeMode {
+  try {
+    const stored = localStorage.getItem(THEME_KEY)
+    return stored === 'dark' || stored === 'system' ? stored : 'light'
+  } catch {
+    return 'light'
+  }
+}
+
+export function setTheme(mode: ThemeMode): void {
+  if (mode === state.mode) return
+  state = { ...state, mode }
+  try {
+    localStorage.setItem(THEME_KEY, mode)
+  } catch {
+    // The choice still holds for this run.
+  }
+  if (nativeBridge.isNative()) {
+    nativeBridge.preferences.set({ key: THEME_KEY, value: mode }).catch(() => {})
+  }
+  notify()
+}
+
+export function setSystemDark(systemDark: boolean): void {
+  if (systemDark === state.systemDark) return
+  state = { ...state, systemDark }
+  notify()
+}
+
+/** Follows the system's appearance from the first call until the page closes. */
+export function startSystemThemeWatch(): void {
+  if (watching) return
+  watching = true
+  querySystemTheme().then((theme) => setSystemDark(theme === 'dark'))
+  watchSystemTheme((theme) => setSystemDark(theme === 'dark'))
+}
+
+function notify(): void {
+  for (const listener of [...listeners]) listener()
+}

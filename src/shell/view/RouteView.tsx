@@ -1,0 +1,131 @@
+import { Suspense, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { matchRoutes, type RouteObject, useLocation, useRoutes } from 'react-router-dom'
+import { RouterSync } from '../navigation/RouterSync'
+import type { RouteState } from '../navigation/routeStore'
+import { ROUTES } from '../navigation/routes'
+import { consumeReaderExit } from './readerExit'
+import { preloadScreen, Screen } from './Screen'
+import { ROUTED_SCREENS, TAB_PAGES } from './screens'
+import { TabLayout } from './TabLayout'
+import { TabPageLayer } from './TabPageLayer'
+import { useTabFade } from './tabFade'
+import { useTabWarmUp } from './tabWarmUp'
+import {
+  playReaderExit,
+  playTransition,
+  READER_EXIT_ARRIVAL,
+  stopTransition,
+  transitionKind,
+} from './transitions'
+import './routeView.css'
+
+const tabPages = TAB_PAGES.map((entry) => ({ path: entry.path, page: <Screen entry={entry} /> }))
+const routes: RouteObject[] = ROUTED_SCREENS.map((entry) => ({
+  path: entry.path,
+  element: <Screen entry={entry} />,
+}))
+
+/** Turns the current location into what the user sees: the living tab pages, or a screen above them. */
+export function RouteView() {
+  const location = useLocation()
+  const { pathname } = location
+  const contentRef = useRef<HTMLDivElement>(null)
+  const layers = useRef(new Map<string, HTMLElement>())
+  const [registerEl] = useState(() => (path: string, element: HTMLElement | null) => {
+    if (element) layers.current.set(path, element)
+    else layers.current.delete(path)
+  })
+  const { fade, startFade } = useTabFade(layers)
+  const mounted = useMountedTabs(currentTab(pathname, location.state))
+  useTabWarmUp(layers, pathname)
+  usePageTransition(contentRef, pathname, startFade)
+
+  return (
+    <TabLayout>
+      <div
+        ref={contentRef}
+        className="route-content"
+        data-route-content=""
+        onAnimationEnd={(event) => {
+          if (event.target === event.currentTarget && event.animationName === READER_EXIT_ARRIVAL) {
+            event.currentTarget.style.animation = ''
+          }
+        }}
+      >
+        <RouterSync />
+        <Suspense fallback={null}>
+          {tabPages.map(({ path, page }) => {
+            const current = path === currentTab(pathname, location.state)
+            return (
+              <TabPageLayer
+                key={path}
+                path={path}
+                visible={current || path === fade?.from || path === fade?.to}
+                ariaHidden={!current}
+                zIndex={zIndexIn(fade, path)}
+                registerEl={registerEl}
+              >
+                {mounted.has(path) && page}
+              </TabPageLayer>
+            )
+          })}
+          {matchRoutes(routes, location) && <RoutedScreen />}
+        </Suspense>
+      </div>
+    </TabLayout>
+  )
+}
+
+function RoutedScreen() {
+  return <div className="routed-screen">{useRoutes(routes)}</div>
+}
+
+/** The tab page in view; a word link opened from the notebook lies above it. */
+function currentTab(pathname: string, state: RouteState | null): string | undefined {
+  if (pathname.startsWith('/word-link/') && state?.word) return ROUTES.staging
+  return TAB_PAGES.find(({ path }) => path === pathname)?.path
+}
+
+/** The page in view comes first; the other tab pages follow as soon as their code is there, for good. */
+function useMountedTabs(current: string | undefined): ReadonlySet<string> {
+  const [mounted, setMounted] = useState<ReadonlySet<string>>(() => new Set())
+  if (current !== undefined && !mounted.has(current)) setMounted(new Set([...mounted, current]))
+  useEffect(() => {
+    for (const entry of TAB_PAGES) {
+      preloadScreen(entry).then((loaded) => {
+        if (loaded) startTransition(() => setMounted((paths) => new Set([...paths, entry.path])))
+      })
+    }
+  }, [])
+  return mounted
+}
+
+/** Plays the arrival of each new path before it is painted; a new query or state plays nothing. */
+function usePageTransition(
+  contentRef: React.RefObject<HTMLDivElement | null>,
+  pathname: string,
+  startFade: (from: string, to: string) => void,
+): void {
+  const shownPath = useRef(pathname)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new path starts a transition
+  useLayoutEffect(() => {
+    const content = contentRef.current
+    const from = shownPath.current
+    if (!content || from === pathname) return
+    shownPath.current = pathname
+    if (consumeReaderExit()) playReaderExit(content)
+    else playTransition(content, transitionKind(from, pathname))
+    startFade(from, pathname)
+  }, [pathname])
+  useEffect(() => {
+    const content = contentRef.current
+    return () => {
+      if (content) stopTransition(content)
+    }
+  }, [contentRef])
+}
+
+function zIndexIn(fade: { from: string; to: string } | null, path: string): number | undefined {
+  if (path === fade?.to) return 2
+  return path === fade?.from ? 1 : undefined
+}

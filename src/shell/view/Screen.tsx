@@ -1,0 +1,58 @@
+import { use } from 'react'
+import { PageBar, PageHead } from '../controls/PageHeader'
+import { StateMessage } from '../controls/StateMessage'
+import { useBackTarget } from '../navigation/hardwareBack'
+import { useIsCurrentPath } from '../navigation/routeStore'
+import { type ScreenCode, screenCode } from './screenCode'
+import { ROUTED_SCREENS, type ScreenEntry, TAB_PAGES } from './screens'
+import { tabIndexOf } from './tabs'
+
+const codes = new Map<string, ScreenCode>()
+for (const { path, load } of [...TAB_PAGES, ...ROUTED_SCREENS]) {
+  if (load) codes.set(path, screenCode(load))
+}
+
+/**
+ * Draws what stands at a route. Loaded code is drawn in the same frame as any other component; until
+ * then the router's transition keeps the former page in view, so no screen needs a placeholder.
+ */
+export function Screen({ entry }: { entry: ScreenEntry }) {
+  const code = codes.get(entry.path)
+  if (!code) return <ComingScreen path={entry.path} title={entry.title ?? ''} />
+  const Component = code.loaded ?? use(code.request())
+  return <Component />
+}
+
+/** Loads a screen's code ahead of use; false when it cannot be had now. */
+export async function preloadScreen({ path }: ScreenEntry): Promise<boolean> {
+  try {
+    await codes.get(path)?.request()
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Loads the code of every screen, one after the other, so that later taps never wait for it. */
+export async function preloadScreens(): Promise<void> {
+  for (const entry of ROUTED_SCREENS) await preloadScreen(entry)
+}
+
+function ComingScreen({ path, title }: { path: string; title: string }) {
+  const isTab = tabIndexOf(path) >= 0
+  return (
+    <div className="page">
+      {isTab ? <PageHead title={title} /> : <ComingBar path={path} title={title} />}
+      <main className="page-body">
+        <StateMessage icon="clock" title="这个页面还没有做好" />
+      </main>
+    </div>
+  )
+}
+
+function ComingBar({ path, title }: { path: string; title: string }) {
+  // A page that stays mounted while it is hidden must leave the back button alone.
+  const hidden = !useIsCurrentPath(path) && TAB_PAGES.some((entry) => entry.path === path)
+  const { goBack } = useBackTarget({ enabled: !hidden })
+  return <PageBar title={title} onBack={goBack} />
+}

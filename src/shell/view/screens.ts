@@ -1,0 +1,62 @@
+import type { ComponentType } from 'react'
+import { ROUTES } from '../navigation/routes'
+
+/** What stands at a route: a screen whose code loads on demand, or the name of one still to come. */
+export type ScreenEntry = { path: string } & (
+  | { load: () => Promise<ComponentType>; title?: never }
+  | { title: string; load?: never }
+)
+
+/** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
+export const TAB_PAGES: readonly ScreenEntry[] = [
+  { path: ROUTES.flashcardHome, title: '闪卡' },
+  { path: ROUTES.staging, title: '我的摘录' },
+  { path: ROUTES.bookshelf, title: '书架' },
+  { path: ROUTES.bookstore, title: '发现' },
+  { path: ROUTES.settings, title: '设置' },
+]
+
+/** Every other page, drawn above the main ones while its pattern matches. */
+export const ROUTED_SCREENS: readonly ScreenEntry[] = [
+  { path: '/deck/:id', title: '预览卡片' },
+  { path: '/deck/:id/add', title: '添加单词' },
+  { path: '/decks', title: '牌组' },
+  { path: '/study', title: '学习' },
+  { path: '/stats', title: '学习统计' },
+  { path: '/review-stats', title: '难词诊所' },
+  { path: '/custom-review', title: '难词复习' },
+  { path: '/settings/study', title: '学习' },
+  { path: '/settings/reading', title: '阅读' },
+  { path: '/settings/lookup-panel', title: '查词面板' },
+  { path: '/settings/tts-models', title: '语音模型' },
+  { path: '/settings/data', title: '数据与备份' },
+  { path: '/settings/about', title: '关于 Vantrel' },
+  { path: '/settings/backups', title: '本地备份' },
+  { path: '/settings/trash', title: '回收站' },
+  { path: '/settings/changelog', title: '更新日志' },
+  { path: '/settings/new-card-order', title: '新卡顺序' },
+  { path: '/settings/card-back-sections', title: '卡背小节' },
+  { path: '/settings/account', title: '账号' },
+  { path: '/settings/account/security', title: '账号安全' },
+  { path: '/settings/account/reset', title: '重置密码' },
+  { path: '/migrate', title: '迁移旧数据' },
+  { path: '/epub/:bookId', title: '阅读器' },
+  { path: '/book/:bookId', title: '书籍详情' },
+  { path: '/vocabulary-profile', title: '词汇量档案' },
+  { path: '/vocab-test', title: '词汇量测试' },
+  { path: '/cardify', title: '制卡' },
+  { path: '/vocab-spot-check', title: '词汇抽查' },
+  { path: '/vocab-change-log', title: '词汇变化' },
+  { path: '/vocab-change-log/:batchId', title: '词汇变化' },
+  { path: '/dictionary', title: '词典查询' },
+  { path: '/word-link/:wordId', title: '词语关联' },
+  { path: '/reading-stats', title: '阅读统计' },
+  { path: '/shorts', title: '每日短文' },
+  { path: '/shorts/archive', title: '往期短文' },
+  { path: '/shorts/judge', title: '短文判定' },
+  { path: '/bookshelf/scan-local', title: '扫描本地书籍' },
+  { path: '/bookstore/list', title: '书城' },
+  { path: '/journal', title: '期刊' },
+  { path: '/bookstore/shared', title: '众荐书目' },
+  { path: '/bookstore/:id', title: '书籍' },
+]
