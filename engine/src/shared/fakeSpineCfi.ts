@@ -16,8 +16,7 @@ export function resolveFakeSpineCFI(
   return { index, anchor: (doc) => toRange(doc, split.inner) }
 }
 
-/** Takes the level that names the section off a CFI; nothing for a text that cannot be read. */
-export function splitSection(cfi: string) {
+function splitSection(cfi: string) {
   let parsed: ParsedCfi
   try {
     parsed = parse(cfi)

@@ -1,0 +1,76 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { type BookLink, type FootnoteEvents, FootnoteHandler } from '../footnotes'
+import '../view'
+import { bookOf, FakeRenderer } from '../view/__tests__/fakeRenderer'
+
+vi.mock('../paginator', () => ({}))
+
+const NOTES = `<p>Text before the notes.</p>
+  <aside id="aside" role="doc-footnote"><b>First</b> note.</aside>
+  <ol><li id="item" role="doc-endnote">Second note.</li></ol>
+  <p>See <sup><a id="inside"></a>3</sup> the third note.</p>
+  <a id="before"></a><p>Fourth note.</p>
+  <a id="lost"></a><span>no block follows</span>`
+const BOOK = bookOf(['<p>The text with its references.</p>', NOTES])
+
+const REFERENCE = '<a role="doc-noteref">1</a>'
+const SUPERSCRIPT = '<a><sup>[1]</sup></a>'
+
+beforeAll(() => customElements.define('tessary-paginator', FakeRenderer))
+
+/** Sends a link to the handler; answers what it rendered, or nothing when it left the link alone. */
+async function follow(markup: string, href: string, detectFootnotes = true) {
+  const host = document.createElement('p')
+  host.innerHTML = markup
+  document.body.append(host)
+  const handler = Object.assign(new FootnoteHandler(), { detectFootnotes })
+  let shown: FootnoteEvents['render'] | undefined
+  handler.addEventListener('before-render', (event) => {
+    host.append((event as CustomEvent<FootnoteEvents['before-render']>).detail.view)
+  })
+  handler.addEventListener('render', (event) => {
+    shown = (event as CustomEvent<FootnoteEvents['render']>).detail
+  })
+  const detail: BookLink = { a: host.querySelector('a')!, href }
+  const event = new CustomEvent('link', { detail, cancelable: true })
+  try {
+    const handled = handler.handle(BOOK, event)
+    expect(event.defaultPrevented).toBe(handled !== undefined)
+    await handled
+    if (!shown) return undefined
+    const text = shown.view.renderer.getContents()[0]!.doc.body.innerHTML
+    return { text, type: shown.type, hidden: shown.hidden }
+  } finally {
+    host.remove()
+  }
+}
+
+test.each([
+  [REFERENCE, 'c1#aside', '<b>First</b> note.', 'footnote', true],
+  [REFERENCE, 'c1#item', 'Second note.', 'endnote', false],
+  [
+    SUPERSCRIPT,
+    'c1#inside',
+    '<p>See <sup><a id="inside"></a>3</sup> the third note.</p>',
+    null,
+    false,
+  ],
+  [SUPERSCRIPT, 'c1#before', '<p>Fourth note.</p>', null, false],
+])('%s to %s shows the note alone', async (markup, href, text, type, hidden) => {
+  expect(await follow(markup, href)).toEqual({ text, type, hidden })
+})
+
+test.each([
+  ['an ordinary link', '<a>chapter two</a>', true],
+  ['a way back from a note', '<a role="doc-backlink"><sup>1</sup></a>', true],
+  ['a raised number when looks do not count', SUPERSCRIPT, false],
+])('%s is left alone', async (_, markup, detectFootnotes) => {
+  expect(await follow(markup, 'c1#aside', detectFootnotes)).toBeUndefined()
+})
+
+test.each([
+  ['c1#lost', 'Failed to extract footnote'],
+  ['c9#aside', 'Could not show'],
+])('a note that cannot be shown fails: %s', async (href, message) => {
+  await expect(follow(SUPERSCRIPT, href)).rejects.toThrow(message)
+})

@@ -1,0 +1,164 @@
+import type { EngineBook, MaybePromise, NavigationTarget } from './shared/book'
+import type { SectionDocument } from './shared/renderer'
+import type { View } from './view'
+
+const OPS_NAMESPACE = 'http://www.idpf.org/2007/ops'
+
+const REFERENCE_TYPES = ['biblioref', 'glossref', 'noteref']
+const REFERENCE_ROLES = ['doc-biblioref', 'doc-glossref', 'doc-noteref']
+
+/** What a note says of itself, the first match first. */
+const NOTE_TYPES = [
+  { type: 'biblioentry', role: 'doc-biblioentry', types: ['biblioentry'] },
+  { type: 'definition', role: 'definition', types: ['glossdef'] },
+  { type: 'endnote', role: 'doc-endnote', types: ['endnote', 'rearnote'] },
+  { type: 'footnote', role: 'doc-footnote', types: ['footnote'] },
+  { type: 'note', role: 'note', types: ['note'] },
+] as const
+
+export type NoteType = (typeof NOTE_TYPES)[number]['type']
+
+/** Elements that stand inside the text of a note, never around the whole of it. */
+const INLINE = 'a, span, sup, sub, em, strong, i, b, small, big'
+
+/**
+ * Whether a link refers to a note: `yes` when it says so itself, `maybe` when it only looks like it.
+ * The looks are tested on demand because they cost a style computation.
+ */
+export function isFootnoteReference(a: Element): { yes: boolean; maybe: () => boolean } {
+  const { types, roles } = wordsOf(a)
+  return {
+    yes:
+      REFERENCE_ROLES.some((role) => roles.has(role)) || REFERENCE_TYPES.some((t) => types.has(t)),
+    maybe: () =>
+      !roles.has('doc-backlink') &&
+      !types.has('backlink') &&
+      (isSuperscript(a) ||
+        (a.children.length === 1 && isSuperscript(a.children[0]!)) ||
+        (a.parentElement !== null && isSuperscript(a.parentElement))),
+  }
+}
+
+function wordsOf(element: Element): { types: Set<string>; roles: Set<string> } {
+  // A chapter that had to be parsed as HTML knows no namespaces.
+  const types = element.getAttributeNS(OPS_NAMESPACE, 'type') ?? element.getAttribute('epub:type')
+  return {
+    types: new Set(types?.split(/\s+/)),
+    roles: new Set(element.getAttribute('role')?.split(/\s+/)),
+  }
+}
+
+function isSuperscript(element: Element): boolean {
+  return /^(super|\d)/.test(getComputedStyle(element).verticalAlign)
+}
+
+/** The detail of the view's `link` event. */
+export interface BookLink {
+  a: Element
+  href: string
+}
+
+export interface FootnoteEvents {
+  /** The view holds the book and is about to navigate: time to put it on the page. */
+  'before-render': { view: View }
+  /** The note stands alone in the view. */
+  render: {
+    view: View
+    href: string
+    type: NoteType | null
+    hidden: boolean
+    target: Element | Range | null | undefined
+  }
+}
+
+/** Shows the note behind a link by itself, in a second view of the same book. */
+export class FootnoteHandler extends EventTarget {
+  /** Whether links that only look like references count as such. */
+  detectFootnotes = true
+
+  /** Takes the `link` event of a reference; any other link is left to the caller. */
+  handle(book: EngineBook, event: CustomEvent<BookLink>): Promise<void> | undefined {
+    const { a, href } = event.detail
+    const { yes, maybe } = isFootnoteReference(a)
+    if (!yes && !(this.detectFootnotes && maybe())) return undefined
+    event.preventDefault()
+    return this.#open(book, href, yes ? noteAt : noteAround)
+  }
+
+  async #open(book: EngineBook, href: string, findNote: FindNote): Promise<void> {
+    const target = await (book.resolveHref(href) as MaybePromise<NavigationTarget | null>)
+    if (!target) throw new Error(`No section for ${href}`)
+
+    const view = document.createElement('tessary-view') as View
+    const shown = new Promise<void>((resolve, reject) => {
+      view.addEventListener('load', (event) => {
+        try {
+          const { doc } = (event as CustomEvent<SectionDocument>).detail
+          const note = findNote(doc, target)
+          const type = noteTypeOf(note)
+          const hidden = type === 'footnote' && (note as Element).localName === 'aside'
+          if (note) isolate(doc, note)
+          this.#emit('render', { view, href, type, hidden, target: note })
+          resolve()
+        } catch (error) {
+          reject(error)
+        }
+      })
+    })
+    // The pages of a small note window say nothing about the book's.
+    await view.open(book, { countPages: false })
+    this.#emit('before-render', { view })
+    const arrived = view.goTo(target.index).then(() => {
+      throw new Error(`Could not show the section of ${href}`)
+    })
+    await Promise.race([shown, arrived])
+  }
+
+  #emit<K extends keyof FootnoteEvents>(type: K, detail: FootnoteEvents[K]): void {
+    this.dispatchEvent(new CustomEvent(type, { detail }))
+  }
+}
+
+type FindNote = (doc: Document, target: NavigationTarget) => Element | Range | null | undefined
+
+/** The place that a true reference points to; a link to a whole section has none. */
+const noteAt: FindNote = (doc, { anchor }) => {
+  const place = typeof anchor === 'function' ? anchor(doc) : anchor
+  return typeof place === 'number' ? null : place
+}
+
+/** A link that only looks like a reference often points at a mark inside the note, or just before it. */
+const noteAround: FindNote = (doc, target) => {
+  const place = noteAt(doc, target)
+  if (!place || 'startContainer' in place) throw new Error('Failed to extract footnote')
+  let note = place
+  while (note.matches(INLINE) && note.parentElement) note = note.parentElement
+  if (note !== doc.body) return note
+  const next = place.nextElementSibling
+  if (!next || next.matches(INLINE)) throw new Error('Failed to extract footnote')
+  return next
+}
+
+function noteTypeOf(note: Element | Range | null | undefined): NoteType | null {
+  if (!note || 'startContainer' in note) return null
+  const { types, roles } = wordsOf(note)
+  const found = NOTE_TYPES.find(
+    (entry) => roles.has(entry.role) || entry.types.some((t) => types.has(t)),
+  )
+  return found?.type ?? null
+}
+
+/** Leaves nothing but the note in the body. */
+function isolate(doc: Document, note: Element | Range): void {
+  if (!('startContainer' in note) && note.contains(doc.body)) return
+  const contents = ('startContainer' in note ? note : rangeOver(doc, note)).extractContents()
+  doc.body.replaceChildren(contents)
+}
+
+function rangeOver(doc: Document, note: Element): Range {
+  const range = doc.createRange()
+  // A list item or an aside would bring its own number or frame along.
+  if (note.matches('li, aside')) range.selectNodeContents(note)
+  else range.selectNode(note)
+  return range
+}

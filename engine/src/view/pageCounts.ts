@@ -1,0 +1,81 @@
+import type { EngineSection } from '../shared/book'
+import { emit } from './events'
+import { openPageCountCache, readPageCounts, savePageCounts } from './pageCountCache'
+import { estimatePages } from './pageNumbers'
+import type { Reading } from './reading'
+
+const IDLE_TIMEOUT_MS = 100
+
+/** Starts from the page counts of an earlier opening; a book opens without them as well. */
+export async function restorePageCounts(reading: Reading): Promise<void> {
+  const { pageNumbers } = reading
+  try {
+    reading.pageCountCache = await openPageCountCache()
+    const record = await readPageCounts(reading.pageCountCache, cacheId(reading))
+    if (!record) return
+    pageNumbers.total = record.totalPages
+    pageNumbers.visited = new Map(
+      Object.entries(record.sectionPageMap).map(([index, pages]) => [Number(index), pages]),
+    )
+  } catch (error) {
+    console.warn('[PageCount] Opening without saved page counts:', error)
+  }
+}
+
+/** Refines the page estimate by the images of every section, in the background. */
+export async function countImages(reading: Reading): Promise<void> {
+  const { book, pageNumbers, view } = reading
+  try {
+    const counts: number[] = []
+    for (const section of book.sections) {
+      // One parse at a time, between other work: all at once would choke a phone.
+      await idle()
+      if (reading.closed) return
+      counts.push(await imagesIn(section))
+    }
+    const estimate = estimatePages(book.sections, counts)
+    if (!estimate || reading.closed) return
+    pageNumbers.estimate = estimate
+    pageNumbers.total = estimate.total
+    void storePageCounts(reading)
+    if (reading.lastLocation) emit(view, 'relocate', reading.lastLocation)
+  } catch (error) {
+    console.error('[PageCount] Image counting failed:', error)
+  }
+}
+
+async function imagesIn(section: EngineSection): Promise<number> {
+  if (!section.createDocument) return 0
+  try {
+    return (await section.createDocument()).querySelectorAll('img').length
+  } catch (error) {
+    console.warn('[PageCount] Failed to count images for section:', section.id, error)
+    return 0
+  }
+}
+
+/** A lost record costs only better page numbers the next time. */
+export async function storePageCounts(reading: Reading): Promise<void> {
+  const { pageCountCache, pageNumbers } = reading
+  if (!pageCountCache || !pageNumbers.total) return
+  try {
+    await savePageCounts(pageCountCache, cacheId(reading), pageNumbers.total, pageNumbers.visited)
+  } catch (error) {
+    console.warn('[PageCount] Page counts were not saved:', error)
+  }
+}
+
+/** The font size is the host page's: the reading style applies inside the chapters only. */
+function cacheId({ book, renderer }: Reading): string {
+  const { identifier, title } = book.metadata ?? {}
+  return `${identifier || title || 'unknown'}_${getComputedStyle(renderer).fontSize || '16px'}`
+}
+
+function idle(): Promise<void> {
+  return new Promise((resolve) => {
+    // Not every web view knows idle callbacks.
+    if (typeof requestIdleCallback === 'function') {
+      requestIdleCallback(() => resolve(), { timeout: IDLE_TIMEOUT_MS })
+    } else setTimeout(resolve)
+  })
+}

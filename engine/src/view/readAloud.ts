@@ -1,0 +1,54 @@
+import { Overlayer, READ_ALOUD_KEY_PREFIX } from '../overlayer'
+import { textWalker } from '../text-walker'
+import { TTS } from '../tts'
+import { getCFI, resolveNavigation } from './navigation'
+import type { Reading } from './reading'
+
+const SPOKEN_COLOR = '#39c5bc83'
+
+/** Makes sure that read-aloud works on the section on screen; `stop` only takes its mark away. */
+export function initTTS(reading: Reading, stop = false): void {
+  if (stop) {
+    removeMark(reading)
+    return
+  }
+  const [current] = reading.renderer.getContents()
+  if (!current) throw new Error('No section to read aloud')
+  const { doc, index = reading.index } = current
+  if (reading.tts?.doc === doc) return
+  reading.tts = new TTS(
+    doc,
+    textWalker,
+    (range) => showSentence(reading, doc, index, range),
+    (range) => getCFI(reading, index, range),
+  )
+}
+
+/** Marks the spoken sentence and brings it into view; answers its CFI when it could be marked. */
+function showSentence(reading: Reading, doc: Document, index: number, range: Range): string | null {
+  const { renderer } = reading
+  const cfi = getCFI(reading, index, range)
+  const contents = renderer.getContents()
+  const layer = contents.find((content) => content.doc === doc)?.overlayer
+  if (layer) {
+    removeMark(reading)
+    // Under a key of its own, or it would replace a highlight of the very same sentence.
+    const key = READ_ALOUD_KEY_PREFIX + cfi
+    layer.add(key, range, Overlayer.highlight, { color: SPOKEN_COLOR })
+    reading.spokenMark = { key, layer }
+  }
+  if (contents[0]?.doc === doc) void renderer.scrollToAnchor?.(range)
+  else void returnToSentence(reading, cfi)
+  return layer ? cfi : null
+}
+
+/** The listener has moved on to another section by hand while this one is read. */
+async function returnToSentence(reading: Reading, cfi: string): Promise<void> {
+  const target = await resolveNavigation(reading, cfi)
+  if (target) await reading.renderer.goTo(target)
+}
+
+function removeMark(reading: Reading): void {
+  reading.spokenMark?.layer.remove(reading.spokenMark.key)
+  reading.spokenMark = undefined
+}

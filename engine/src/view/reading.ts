@@ -1,0 +1,61 @@
+import type { SectionProgress, TOCProgress } from '../progress'
+import type { EngineBook, MediaOverlayPlayer } from '../shared/book'
+import type { AnnotationLayer, Renderer, RendererContent, ViewLocation } from '../shared/renderer'
+import type { Translator } from '../translator'
+import type { TTS } from '../tts'
+import type { Annotation } from './events'
+import type { History } from './history'
+import type { LanguageInfo } from './language'
+import type { PageNumbers } from './pageNumbers'
+
+/** Everything that a view knows of its open book; each topic of the view works on this record. */
+export interface Reading {
+  /** The view element, from which the events go out. */
+  view: EventTarget
+  book: EngineBook
+  language: LanguageInfo
+  renderer: Renderer
+  isFixedLayout: boolean
+  history: History
+  translator: Translator
+  /** Absent for a book that cannot say where its contents entries lead. */
+  progress?: BookProgressTables
+  pageNumbers: PageNumbers
+  pageCountCache?: IDBDatabase
+  /** Section of the last position report. */
+  index: number
+  lastLocation: ViewLocation | null
+  /** What the last `relocate` event told, to keep quiet about repeats. */
+  lastReport?: { cfi: string; page: number; scrollTop?: number }
+  /** Search annotations by section; a search of one section starts with its own list. */
+  searchResults: Map<number | undefined, Annotation[]>
+  /** The documents that answer taps already. */
+  wiredDocuments: WeakSet<Document>
+  tts: TTS | null
+  /** The mark on the sentence being read aloud, and the layer it was drawn on. */
+  spokenMark?: { key: string; layer: AnnotationLayer }
+  mediaOverlay?: MediaOverlayPlayer
+  /** Set when the view lets go of the book, for work still under way. */
+  closed: boolean
+}
+
+export interface BookProgressTables {
+  sections: SectionProgress
+  toc: TOCProgress
+  pageList: TOCProgress
+}
+
+export type AnnotatedContent = RendererContent & { overlayer: AnnotationLayer }
+
+/** The section with this index, if it is on screen and can carry marks. */
+export function annotatedContent(
+  { renderer }: Reading,
+  index: number,
+): AnnotatedContent | undefined {
+  return renderer
+    .getContents()
+    .find(
+      (content): content is AnnotatedContent =>
+        content.index === index && content.overlayer !== undefined,
+    )
+}
