@@ -1,5 +1,6 @@
 import type { AudioSource, PronunciationFailure } from '../db/pronunciation'
 import type { Card } from '../db/schema'
+import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
 
 /** What came of fetching a card's pronunciation again. */
 export interface PronunciationRepair {
@@ -44,6 +45,21 @@ export function needsPhoneticBackfill(
   card: Pick<Card, 'guid' | 'phonetic'> | null | undefined,
 ): boolean {
   return !!card && card.guid === undefined && !cleanPhonetic(card.phonetic)
+}
+
+/** The phonetic that the built-in dictionary gives, empty when it has none or cannot be used. */
+export async function lookupPhonetic(word: string): Promise<string> {
+  const headword = word.trim().toLowerCase()
+  if (!headword) return ''
+  try {
+    if (!isDictReady()) await ensureDictReady()
+    if (!isDictReady()) return ''
+    const { primary, pronByHeadword } = await lookupWord(headword)
+    const listed = Object.hasOwn(pronByHeadword, headword) ? pronByHeadword[headword] : ''
+    return cleanPhonetic(primary?.p) || cleanPhonetic(listed)
+  } catch {
+    return ''
+  }
 }
 
 /** What to write into a saved word; empty when it has a phonetic already. */

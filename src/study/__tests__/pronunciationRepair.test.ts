@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import * as dictionary from '../../dictionary/dictionaryClient'
 import {
   cleanPhonetic,
+  lookupPhonetic,
   needsPhoneticBackfill,
   type PronunciationRepair,
   phoneticToBackfill,
@@ -46,4 +48,23 @@ test('audio is compared byte by byte', () => {
   expect(sameBytes(bytes(1, 2), bytes(1, 2))).toBe(true)
   expect(sameBytes(bytes(1, 2), bytes(1, 3))).toBe(false)
   expect(sameBytes(bytes(1, 2), bytes(1, 2, 3))).toBe(false)
+})
+
+vi.mock('../../dictionary/dictionaryClient')
+
+test('the dictionary gives the phonetic of its entry, else of the word form', async () => {
+  const { ensureDictReady, isDictReady, lookupWord } = vi.mocked(dictionary)
+  expect(await lookupPhonetic('run')).toBe('')
+  ensureDictReady.mockImplementation(async () => {
+    isDictReady.mockReturnValue(true)
+  })
+  const pronByHeadword = { run: '/rʌn/' }
+  lookupWord.mockResolvedValueOnce({ primary: { p: 'ran' }, allEntries: [], pronByHeadword })
+  expect(await lookupPhonetic(' Run ')).toBe('ran')
+  expect(lookupWord).toHaveBeenCalledWith('run')
+  lookupWord.mockResolvedValue({ primary: null, allEntries: [], pronByHeadword })
+  expect(await lookupPhonetic('run')).toBe('rʌn')
+  expect(await lookupPhonetic('constructor')).toBe('')
+  lookupWord.mockRejectedValue(new Error('worker gone'))
+  expect(await lookupPhonetic('run')).toBe('')
 })
