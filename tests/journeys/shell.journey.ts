@@ -1,0 +1,93 @@
+import { expect, type Page, test } from '@playwright/test'
+import { becomePhone, pressBack } from '../fixtures/phone'
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
+const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+test('the back button leads out of nested pages and leaves the app on a second press', async ({
+  page,
+}) => {
+  await becomePhone(page)
+  await page.goto('/#/settings/new-card-order')
+  await expect(heading(page, '新卡顺序')).toBeVisible()
+  await pressBack(page)
+  await expect(page).toHaveURL(/#\/settings\/study$/)
+  await pressBack(page)
+  await expect(heading(page, '设置')).toBeVisible()
+
+  const hint = page.getByText('再按一次退出')
+  const exits = () =>
+    page.evaluate(() => window.phone.calls.filter((call) => call === 'App.exitApp'))
+  await pressBack(page)
+  await expect(hint).toBeVisible()
+  await tab(page, '阅读').click()
+  await expect(hint).toBeHidden()
+  await pressBack(page)
+  await expect(hint).toBeVisible()
+  expect(await exits()).toHaveLength(0)
+  await pressBack(page)
+  await expect.poll(exits).toHaveLength(1)
+})
+
+test('all tabs answer a tap and keep the bar', async ({ page }) => {
+  await page.goto('/')
+  for (const [name, title] of [
+    ['阅读', '书架'],
+    ['发现', '发现'],
+    ['设置', '设置'],
+    ['闪卡', '闪卡'],
+  ] as const) {
+    await tab(page, name).click()
+    await expect(heading(page, title)).toBeVisible()
+    await expect(tab(page, name)).toHaveAttribute('aria-current', 'page')
+  }
+})
+
+test('a dark page reloads without a bright frame', async ({ page }) => {
+  await page.addInitScript(() => {
+    const seen: string[] = []
+    Object.assign(window, { seenGrounds: seen })
+    const look = () => {
+      const ground = document.documentElement && getComputedStyle(document.documentElement)
+      if (ground && !seen.includes(ground.backgroundColor)) seen.push(ground.backgroundColor)
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+  await page.goto('/')
+  await page.evaluate(() => localStorage.setItem('vesk_theme', 'dark'))
+  await page.reload()
+  await expect(tab(page, '闪卡')).toBeVisible()
+  const grounds = await page.evaluate(
+    () => (window as unknown as { seenGrounds: string[] }).seenGrounds,
+  )
+  expect(grounds.filter((ground) => ground !== 'rgba(0, 0, 0, 0)')).toEqual(['rgb(26, 28, 30)'])
+})
+
+test.describe('the first frame follows the stored theme', () => {
+  for (const { stored, nativeDark, theme, bar } of [
+    { stored: null, theme: 'light', bar: '#F2F4F8' },
+    { stored: 'sepia', theme: 'light', bar: '#F2F4F8' },
+    { stored: 'dark', theme: 'dark', bar: '#0f0f1a' },
+    { stored: 'system', theme: 'dark', bar: '#0f0f1a' },
+    { stored: 'system', nativeDark: false, theme: 'light', bar: '#F2F4F8' },
+  ]) {
+    test(`${stored}, native ${nativeDark}`, async ({ page }) => {
+      await page.emulateMedia({ colorScheme: 'dark' })
+      await page.addInitScript(
+        ({ stored, nativeDark }) => {
+          if (stored !== null) localStorage.setItem('vesk_theme', stored)
+          if (nativeDark !== undefined) {
+            Object.assign(window, { NuvikSystem: { isDark: () => nativeDark } })
+          }
+        },
+        { stored, nativeDark },
+      )
+      // Without the app's code only the script in the page head has spoken.
+      await page.route('**/assets/*.js', (route) => route.abort())
+      await page.goto('/')
+      await expect(page.locator('html')).toHaveAttribute('data-theme', theme)
+      await expect(page.locator('meta[name=theme-color]')).toHaveAttribute('content', bar)
+    })
+  }
+})
