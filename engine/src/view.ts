@@ -220,4 +220,4 @@ export class View extends HTMLElement {
   }
 }
 
-customElements.define('tessary-view', View)
+if (!customElements.get('tessary-view')) customElements.define('tessary-view', View)
