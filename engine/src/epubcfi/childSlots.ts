@@ -68,25 +68,42 @@ export function contentOfSlot(
   index: number,
   filter: ChildFilter,
 ): SlotContent | undefined {
-  const texts: Text[] = []
-  let elements = 0
-  let empty = true
-  for (const child of countedChildren(parent, filter)) {
-    empty = false
-    if (isElement(child)) {
-      elements += 1
-      if (index === elements * 2) return child
-      if (texts.length) break
-    } else if (index === elements * 2 + 1) {
-      texts.push(child)
-    }
+  const search: SlotSearch = { index, elements: 0, texts: [] }
+  searchSlot(parent, filter, search)
+  if (search.found) return search.found
+  if (search.texts.length) return search.texts
+  if (countedChildren(parent, filter).next().done) {
+    throw new Error('CFI leads into a node without children')
   }
-  if (empty) throw new Error('CFI leads into a node without children')
-  if (texts.length) return texts
   if (index === 0) return 'before'
   if (index === 1) return 'first'
-  if (index === elements * 2 + 1) return 'last'
-  return index === elements * 2 + 2 ? 'after' : undefined
+  if (index === search.elements * 2 + 1) return 'last'
+  return index === search.elements * 2 + 2 ? 'after' : undefined
+}
+
+interface SlotSearch {
+  index: number
+  /** Elements passed so far. */
+  elements: number
+  texts: Text[]
+  found?: Element
+}
+
+/** Steps from element to element until the slot is near: long chapters need the speed. */
+function searchSlot(parent: Node, filter: ChildFilter, search: SlotSearch): void {
+  const isNear = () => search.elements * 2 + 1 === search.index
+  let child: Node | null = parent.firstChild
+  while (child && !search.found && search.elements * 2 <= search.index) {
+    if (isElement(child)) {
+      const answer = filter(child)
+      if (answer === SKIP) searchSlot(child, filter, search)
+      if (answer === ACCEPT) search.elements += 1
+      if (answer === ACCEPT && search.elements * 2 === search.index) search.found = child
+    } else if (isNear() && isText(child) && filter(child) === ACCEPT) {
+      search.texts.push(child)
+    }
+    child = isNear() ? child.nextSibling : (child as Element).nextElementSibling
+  }
 }
 
 /** The elements and texts that count as a node's children, in document order. */
