@@ -38,22 +38,23 @@ export function getAllDeckStats(): Promise<DeckStats> {
   })
 }
 
-/** Counts a deck's cards from the indexes alone: the texts of all cards would be far more to read. */
+/**
+ * Counts a deck's cards from the indexes alone: the texts of all cards would be far more to read,
+ * and so would the keys of all reviews, which are the cards that are nothing else.
+ */
 async function createCardCounter(now: number) {
   const idsWith = async (field: 'type' | 'queue' | 'nextReviewAt', value: number) =>
     new Set(await db.cards.where(field).equals(value).primaryKeys())
-  const [suspended, newType, newQueue, learn, relearn, reviewType, reviewQueue, dueToday] =
-    await Promise.all([
-      idsWith('nextReviewAt', -1),
-      idsWith('type', CardType.New),
-      idsWith('queue', CardQueue.New),
-      idsWith('type', CardType.Learn),
-      idsWith('type', CardType.Relearn),
-      idsWith('type', CardType.Review),
-      idsWith('queue', CardQueue.Review),
-      db.cards.where('nextReviewAt').below(todayRange(now).end).primaryKeys(),
-    ])
-  const due = new Set(dueToday)
+  const [suspended, newType, newQueue, learn, relearn, learnQueue, scheduled] = await Promise.all([
+    idsWith('nextReviewAt', -1),
+    idsWith('type', CardType.New),
+    idsWith('queue', CardQueue.New),
+    idsWith('type', CardType.Learn),
+    idsWith('type', CardType.Relearn),
+    idsWith('queue', CardQueue.Learn),
+    db.cards.where('nextReviewAt').between(0, todayRange(now).end, false, false).primaryKeys(),
+  ])
+  const due = new Set(scheduled)
   return async (deckId: number) => {
     const counts = { newCount: 0, learnCount: 0, reviewCount: 0, totalCount: 0, dueCount: 0 }
     for (const id of await db.cards.where('deckId').equals(deckId).primaryKeys()) {
@@ -64,7 +65,7 @@ async function createCardCounter(now: number) {
       } else if (learn.has(id) || relearn.has(id)) {
         counts.learnCount++
         counts.dueCount++
-      } else if (reviewType.has(id) && reviewQueue.has(id)) {
+      } else if (!newQueue.has(id) && !learnQueue.has(id)) {
         counts.reviewCount++
         if (due.has(id)) counts.dueCount++
       }

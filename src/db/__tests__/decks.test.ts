@@ -98,7 +98,10 @@ test('counts agree with a walk over all cards', async () => {
   for (const deckId of [1, 2, 3, 5, 8, 77]) {
     for (const type of Object.values(CardType)) {
       for (const queue of Object.values(CardQueue)) {
-        for (const nextReviewAt of times) cards.push({ deckId, type, queue, nextReviewAt })
+        for (const nextReviewAt of times) {
+          // Only new cards were never scheduled.
+          if (nextReviewAt || !type) cards.push({ deckId, type, queue, nextReviewAt })
+        }
       }
     }
   }
