@@ -16,7 +16,8 @@ export function resolveFakeSpineCFI(
   return { index, anchor: (doc) => toRange(doc, split.inner) }
 }
 
-function splitSection(cfi: string) {
+/** Takes the level that names the section off a CFI; nothing for a text that cannot be read. */
+export function splitSection(cfi: string) {
   let parsed: ParsedCfi
   try {
     parsed = parse(cfi)

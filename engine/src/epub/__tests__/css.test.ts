@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { replaceCSS } from '../css'
+import { parseSrcset, rewriteSrcset } from '../srcset'
+
+const load = async (reference: string) =>
+  reference.includes(':') ? reference : `blob:${reference}`
+
+test.each([
+  ["a { src: url( 'img/b (1).png' ) }", 'a { src: url("blob:img/b (1).png") }'],
+  [
+    '@import "a.css" screen; @import url(b.css);',
+    '@import "blob:a.css" screen; @import url("blob:b.css");',
+  ],
+  // Embedded files hold such text by chance.
+  [
+    'a { src: url(data:font/woff;base64,AA3px7vh+/==); top: 8px }',
+    'a { src: url("data:font/woff;base64,AA3px7vh+/=="); top: 0.5em }',
+  ],
+  [
+    `a { background: url('data:image/svg+xml,<svg width="16px"/>') }`,
+    'a { background: url("data:image/svg+xml,<svg width=%2216px%22/>") }',
+  ],
+  ['-epub-hyphens: auto; -EPUB-ruby-position: over', 'hyphens: auto; ruby-position: over'],
+  ['width: 50vw; height: 1.5vh', 'width: 25em; height: 0.5625em'],
+  [
+    'font-size : X-Large !important; font-size: large',
+    'font-size: 1.5em!important; font-size: large',
+  ],
+  ['margin: -.5px 12px', 'margin: -0.03125em 0.75em'],
+])('turns %s into %s', async (css, expected) => {
+  expect(await replaceCSS(css, load)).toBe(expected)
+})
+
+test('reads the candidates of a srcset and replaces their addresses', async () => {
+  const srcset = ' a.png, data:image/png;base64,AA== 2x,b.png 480w calc(1, 2), c.png,'
+  expect(parseSrcset(srcset)).toEqual([
+    { url: 'a.png', descriptor: '' },
+    { url: 'data:image/png;base64,AA==', descriptor: '2x' },
+    { url: 'b.png', descriptor: '480w calc(1, 2)' },
+    { url: 'c.png', descriptor: '' },
+  ])
+  expect(await rewriteSrcset(srcset, load)).toBe(
+    'blob:a.png, data:image/png;base64,AA== 2x, blob:b.png 480w calc(1, 2), blob:c.png',
+  )
+})

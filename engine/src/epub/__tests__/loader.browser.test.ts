@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { pngImage } from '../../../../tests/fixtures/image'
+import type { DataDetail, LoadDetail } from '../loader'
+import { openEpub } from './openEpub'
+
+const read = async (address: string | undefined) => (await fetch(address!)).text()
+const isLive = (address: string | undefined) =>
+  read(address).then(
+    () => true,
+    () => false,
+  )
+const addressIn = (text: string) => /blob:[^"]+/.exec(text)?.[0]
+
+test('a file goes with the last chapter that shows it', async () => {
+  const picture = '<img src="../a.png"/><img src="../a.png"/>'
+  const book = await openEpub({
+    chapters: [{ body: picture }, { body: picture }],
+    files: { 'a.png': pngImage(1, 1) },
+  })
+  const [first, second] = book.sections
+  const [address, again] = await Promise.all([first!.load!(), first!.load!()])
+  const image = addressIn(await read(address))
+  expect(again).toBe(address)
+  expect(addressIn(await read(await second!.load!()))).toBe(image)
+  first!.unload!()
+  expect(await isLive(address)).toBe(true)
+  first!.unload!()
+  expect([await isLive(address), await isLive(image)]).toEqual([false, true])
+  second!.unload!()
+  expect(await isLive(image)).toBe(false)
+})
+
+test('files that show each other end in the plain file', async () => {
+  const css = '@import "style.css"; p { margin: 16px }'
+  const book = await openEpub({
+    chapters: [
+      { body: '<iframe src="chapter-2.xhtml"></iframe>' },
+      { body: '<iframe src="chapter-1.xhtml"></iframe>' },
+    ],
+    css,
+  })
+  const pages = await Promise.all(book.sections.map((section) => section.load!()))
+  const sheet = await read(addressIn(await read(pages[0])))
+  expect(sheet).toContain('margin: 1em')
+  expect(await read(addressIn(sheet))).toBe(css)
+})
+
+test('never serves a script, and lets the host change what is shown', async () => {
+  const book = await openEpub({
+    chapters: [{ body: '<object data="../a.js"></object><object data="../b.txt"></object>' }],
+    files: { 'a.js': 'alert(1)', 'b.txt': 'text' },
+  })
+  book.transformTarget.addEventListener('load', (event) => {
+    const detail = (event as CustomEvent<LoadDetail>).detail
+    if (detail.name.endsWith('a.js')) detail.allow = true
+    if (detail.name.endsWith('b.txt')) detail.data = 'other text'
+  })
+  book.transformTarget.addEventListener('data', (event) => {
+    const detail = (event as CustomEvent<DataDetail>).detail
+    if (detail.name.endsWith('b.txt')) {
+      detail.data = Promise.resolve(detail.data).then((text) => `${text}!`)
+    }
+  })
+  const page = await read((await book.sections[0]!.load!()) as string)
+  expect(page).toContain('<object data="null">')
+  expect(await read(addressIn(page))).toBe('other text!')
+})

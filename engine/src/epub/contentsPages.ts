@@ -1,0 +1,123 @@
+import type { EngineSection, TocItem } from '../shared/book'
+import { collapseSpace } from '../shared/collapseSpace'
+import type { Resources } from './package'
+import { decodePath, withoutFragment } from './paths'
+
+/** Contents pages stand near the front; looking further would only cost time. */
+const SEARCHED_SECTIONS = 15
+const FEWEST_TARGETS = 5
+
+/**
+ * Many books carry their table of contents as pages too. The reader has its own, so these pages leave
+ * the reading order, yet keep their place in it: positions and links into them still work.
+ * @returns the table of contents without the entries that lead into such pages
+ */
+export async function hideContentsPages(
+  sections: EngineSection[],
+  toc: TocItem[] | undefined,
+  resources: Resources,
+): Promise<TocItem[] | undefined> {
+  const hide = (href: string) => {
+    const isLast = sections.every(({ id, linear }) => id === href || linear === 'no')
+    if (isLast) return
+    resources.hiddenTocHrefs.add(href)
+    for (const section of sections.filter(({ id }) => id === href)) {
+      section.nuvikHiddenToc = true
+      section.linear = 'no'
+    }
+  }
+  for (const href of markedPages(resources)) hide(href)
+  const unmarked = toc && (await findStaticTocPage(sections, toc, resources))
+  if (unmarked) hide(unmarked)
+  if (!toc || resources.hiddenTocHrefs.size === 0) return toc
+  return prune(toc, new Set([...resources.hiddenTocHrefs].map(decodePath)))
+}
+
+/** The pages that the package itself calls its contents. */
+function markedPages(resources: Resources): string[] {
+  const { spine, guide = [], cover, coverPage } = resources
+  const named = guide
+    // A list that is only a part of its file must not take the rest of the file along.
+    .filter(({ type, href }) => type.includes('toc') && !href.includes('#'))
+    .filter(({ href }) => !titlePaths(resources).has(href))
+    .map(({ href }) => href)
+  return [resources.navPath, ...named].filter((href) => {
+    const item = href === undefined ? undefined : resources.getItemByHref(href)
+    return (
+      item !== undefined &&
+      item !== cover &&
+      item !== coverPage &&
+      spine.some(({ idref }) => idref === item.id)
+    )
+  }) as string[]
+}
+
+function titlePaths({ guide = [] }: Resources): Set<string> {
+  return new Set(
+    guide
+      .filter(({ type }) => type.includes('cover') || type.includes('title-page'))
+      .map(({ href }) => withoutFragment(href)),
+  )
+}
+
+/** Finds a page that nothing marks: most of it is links, and they lead where the contents lead. */
+async function findStaticTocPage(
+  sections: EngineSection[],
+  toc: TocItem[],
+  resources: Resources,
+): Promise<string | undefined> {
+  const targets = new Set(targetsOf(toc))
+  if (targets.size < FEWEST_TARGETS) return undefined
+  const titles = titlePaths(resources)
+  for (const section of sections.slice(0, SEARCHED_SECTIONS)) {
+    const path = section.id as string
+    if (section.nuvikHiddenToc || isCover(path, resources)) continue
+    const isNamed = /^(toc|contents|tableofcontents|目录)[-_]?\d*$/i.test(baseName(path))
+    if (!isNamed && titles.has(path)) continue
+    try {
+      const { links, linkShare } = await readLinks(section)
+      if (links.size < FEWEST_TARGETS) continue
+      const coverage = [...targets].filter((target) => links.has(target)).length / targets.size
+      if (isNamed ? coverage >= 0.8 : coverage >= 0.9 && linkShare >= 0.5) return path
+    } catch (error) {
+      console.warn(error)
+    }
+  }
+  return undefined
+}
+
+function isCover(path: string, { cover, coverPage }: Resources): boolean {
+  return path === cover?.href || path === coverPage?.href
+}
+
+function targetsOf(items: TocItem[]): string[] {
+  return items.flatMap(({ href, subitems }) => [
+    ...(href ? [withoutFragment(href)] : []),
+    ...targetsOf(subitems ?? []),
+  ])
+}
+
+function baseName(path: string): string {
+  return path.slice(path.lastIndexOf('/') + 1).replace(/\.[^.]*$/, '')
+}
+
+async function readLinks(section: EngineSection) {
+  const doc = await section.createDocument!()
+  const links = new Set<string>()
+  let linkLength = 0
+  for (const link of doc.querySelectorAll('a[href]')) {
+    const href = link.getAttribute('href')!
+    if (!href || href.startsWith('#')) continue
+    links.add(withoutFragment(decodePath(section.resolveHref!(href))))
+    linkLength += collapseSpace(link.textContent).length
+  }
+  const length = collapseSpace(doc.body?.textContent ?? '').length
+  return { links, linkShare: length > 0 ? linkLength / length : 0 }
+}
+
+/** An entry that leads into a hidden page goes with everything below it. */
+function prune(items: TocItem[], hidden: Set<string>): TocItem[] {
+  return items
+    .filter(({ href }) => !href || !hidden.has(withoutFragment(href)))
+    .map((item) => (item.subitems ? { ...item, subitems: prune(item.subitems, hidden) } : item))
+}

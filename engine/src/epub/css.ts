@@ -1,0 +1,57 @@
+/** Gives the address to write in place of a reference. */
+export type LoadReference = (reference: string) => Promise<string>
+
+// Addresses in url(...), and those of imports written as plain strings.
+const REFERENCES =
+  /url\(\s*(?:"([^"\n]*)"|'([^'\n]*)'|["']?([^"'\n]*?)["']?)\s*\)|(@import)\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
+
+/** Points a style sheet's references to loaded resources and turns its sizes into relative ones. */
+export async function replaceCSS(css: string, load: LoadReference): Promise<string> {
+  let result = ''
+  let end = 0
+  for (const match of css.matchAll(REFERENCES)) {
+    const [whole, double, single, bare, atImport, importDouble, importSingle] = match
+    const reference = double ?? single ?? bare ?? importDouble ?? importSingle ?? ''
+    const address = `"${(await load(reference)).replaceAll('"', '%22')}"`
+    result += adaptSizes(css.slice(end, match.index))
+    result += atImport ? `${atImport} ${address}` : `url(${address})`
+    end = match.index + whole.length
+  }
+  return result + adaptSizes(css.slice(end))
+}
+
+const KEYWORD_SIZES = new Map([
+  ['xx-small', 9],
+  ['x-small', 10],
+  ['small', 13],
+  ['medium', 16],
+  ['large', 18],
+  ['x-large', 24],
+  ['xx-large', 32],
+  ['xxx-large', 48],
+  ['smaller', 13],
+  ['larger', 18],
+])
+const FONT_SIZE_KEYWORD = new RegExp(
+  `font-size\\s*:\\s*(${[...KEYWORD_SIZES.keys()].join('|')})\\s*([;!])`,
+  'gi',
+)
+const ROOT_FONT_SIZE = 16
+
+/**
+ * Fixed sizes would ignore the reader's font setting, and the chapter's frame is as wide as all its
+ * pages together, so that sizes relative to the window mean nothing in it.
+ */
+function adaptSizes(css: string): string {
+  const { innerWidth, innerHeight } = globalThis.window ?? { innerWidth: 800, innerHeight: 600 }
+  return css
+    .replace(/(^|[{\s;])-epub-/gi, '$1')
+    .replace(/(\d*\.?\d+)vw/g, (_, share) => `${(Number(share) * innerWidth) / 100}px`)
+    .replace(/(\d*\.?\d+)vh/g, (_, share) => `${(Number(share) * innerHeight) / 100}px`)
+    .replace(
+      FONT_SIZE_KEYWORD,
+      (_, keyword: string, next) =>
+        `font-size: ${KEYWORD_SIZES.get(keyword.toLowerCase())}px${next}`,
+    )
+    .replace(/(\d*\.?\d+)px/g, (_, pixels) => `${Number(pixels) / ROOT_FONT_SIZE}em`)
+}

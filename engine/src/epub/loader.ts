@@ -1,0 +1,144 @@
+import { isExternalLink } from '../shared/externalLink'
+import { harmlessMarkup, textBlob } from '../shared/harmlessDocument'
+import { type AddressedResource, ObjectAddresses } from '../shared/objectAddresses'
+import { HTML, parseMarkup, XHTML } from '../shared/parseMarkup'
+import type { BookFiles } from '../shared/zipLoader'
+import { replaceCSS } from './css'
+import type { ManifestItem, Resources } from './package'
+import { resolveURL } from './paths'
+import { replaceReferences } from './references'
+
+const SCRIPT = /\/(x-)?(javascript|ecmascript)/
+const MARKUP = new Set<string>([XHTML, HTML, 'image/svg+xml'])
+const CSS = 'text/css'
+const UNKNOWN = 'application/octet-stream'
+
+const TYPES_BY_EXTENSION = new Map([
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['png', 'image/png'],
+  ['gif', 'image/gif'],
+  ['svg', 'image/svg+xml'],
+  ['webp', 'image/webp'],
+  ['css', CSS],
+])
+
+/** Stands in for a chapter that is missing or empty. */
+export const BLANK_PAGE =
+  '<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body/></html>'
+
+/** Sent as "load" before an item is loaded; a listener may change it or bring the content itself. */
+export interface LoadDetail {
+  readonly name: string
+  type: string
+  allow: boolean
+  data?: Content | Promise<Content>
+}
+
+/** Sent as "data" before content gets its address; a listener may replace both. */
+export interface DataDetail {
+  readonly name: string
+  data: Content | Promise<Content>
+  type: string
+}
+
+type Content = Blob | string | null | undefined
+type FileAccess = Pick<BookFiles, 'loadText' | 'loadBlob'>
+
+/**
+ * Serves every file of the book at an object address of its own and rewrites the references between
+ * them. Scripts are never served.
+ */
+export class Loader {
+  readonly eventTarget = new EventTarget()
+  readonly #files: FileAccess
+  readonly #resources: Pick<Resources, 'getItemByHref'>
+  readonly #addresses = new ObjectAddresses()
+
+  constructor(files: FileAccess, resources: Pick<Resources, 'getItemByHref'>) {
+    this.#files = files
+    this.#resources = resources
+  }
+
+  /** The address of a chapter for a frame, to be let go by `unloadItem`; a blank page at worst. */
+  async loadSection(item: ManifestItem): Promise<string> {
+    const address = await this.#loadItem(item)
+    if (address === undefined) throw new Error(`${item.href} cannot be shown`)
+    return address
+  }
+
+  unloadItem(item: ManifestItem): void {
+    this.#addresses.release(item.href)
+  }
+
+  destroy(): void {
+    this.#addresses.destroy()
+  }
+
+  async #loadItem(item: ManifestItem, holder?: AddressedResource): Promise<string | undefined> {
+    const { href, mediaType } = item
+    const detail: LoadDetail = { name: href, type: mediaType, allow: !SCRIPT.test(mediaType) }
+    this.eventTarget.dispatchEvent(new CustomEvent('load', { detail }))
+    const { type, allow, data } = detail
+    if (!allow || SCRIPT.test(type)) return undefined
+    if (this.#addresses.isCircular(href, holder)) {
+      // A document that shows itself, by whatever detour, gets its own file as it is.
+      const load = () => this.#blob(href, data ?? this.#files.loadBlob(href, type), type)
+      return this.#addresses.hold(`unchanged:${href}`, load, holder)
+    }
+    const load = async (resource: AddressedResource) => {
+      const served = type === mediaType ? item : { ...item, mediaType: type }
+      const content = data ?? (await this.#loadReplaced(served, resource))
+      return this.#blob(href, content, served.mediaType)
+    }
+    return this.#addresses.hold(href, holder ? load : (self) => orBlankPage(load(self)), holder)
+  }
+
+  /** What to write in place of a reference; one that leads to nothing readable stays as it is. */
+  async #loadHref(reference: string, holder: AddressedResource): Promise<string> {
+    if (!reference || isExternalLink(reference)) return reference
+    const path = resolveURL(reference, holder.key)
+    const item = this.#resources.getItemByHref(path)
+    try {
+      if (item) return String((await this.#loadItem(item, holder)) ?? null)
+      const type = TYPES_BY_EXTENSION.get(path.slice(path.lastIndexOf('.') + 1).toLowerCase())
+      const load = () => this.#blob(path, this.#files.loadBlob(path, type), type ?? UNKNOWN)
+      return (await this.#addresses.hold(path, load, holder)) ?? reference
+    } catch (error) {
+      console.warn(`Failed to load resource${item ? '' : ' not in manifest'}: ${path}`, error)
+      return reference
+    }
+  }
+
+  async #loadReplaced(item: ManifestItem, resource: AddressedResource): Promise<Content> {
+    const { href, mediaType } = item
+    const load = (reference: string) => this.#loadHref(reference, resource)
+    if (mediaType === CSS) return replaceCSS((await this.#files.loadText(href)) ?? '', load)
+    if (!MARKUP.has(mediaType)) return this.#files.loadBlob(href, mediaType)
+    const text = await this.#files.loadText(href)
+    if (!text) return undefined
+    const { doc, type } = parseMarkup(text, mediaType as DOMParserSupportedType)
+    item.mediaType = type
+    await replaceReferences(doc, load)
+    return harmlessMarkup(doc)
+  }
+
+  async #blob(name: string, data: DataDetail['data'], type: string): Promise<Blob | undefined> {
+    const detail: DataDetail = { name, data, type }
+    this.eventTarget.dispatchEvent(new CustomEvent('data', { detail }))
+    const content = await detail.data
+    if (!(content instanceof Blob)) return content ? textBlob(content, detail.type) : undefined
+    return content.size > 0 ? content.slice(0, content.size, detail.type) : undefined
+  }
+}
+
+/** A chapter that is missing, empty or torn must not keep the reader from turning past it. */
+async function orBlankPage(chapter: Promise<Blob | undefined>): Promise<Blob> {
+  try {
+    const blob = await chapter
+    if (blob) return blob
+  } catch (error) {
+    console.warn(error)
+  }
+  return textBlob(BLANK_PAGE, XHTML)
+}

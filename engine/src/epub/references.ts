@@ -1,0 +1,44 @@
+import { type LoadReference, replaceCSS } from './css'
+import { rewriteSrcset } from './srcset'
+import { NS } from './xml'
+
+/**
+ * Points everything a section document shows to loaded resources, one reference after another.
+ * Links stay as they are: following them is the reader's business.
+ */
+export async function replaceReferences(doc: Document, load: LoadReference): Promise<void> {
+  if (doc.contentType !== 'text/html') await replaceInstructions(doc, load)
+  const rewrite = async (selector: string, attribute: string, change = load) => {
+    for (const element of doc.querySelectorAll(selector)) {
+      element.setAttribute(attribute, await change(element.getAttribute(attribute) ?? ''))
+    }
+  }
+  const css = (text: string) => replaceCSS(text, load)
+  await rewrite('link[href], image[href]', 'href')
+  await rewrite('[src]', 'src')
+  await rewrite('[poster]', 'poster')
+  await rewrite('object[data]', 'data')
+  await rewrite('[srcset]:not([srcset=""])', 'srcset', (text) => rewriteSrcset(text, load))
+  for (const element of doc.querySelectorAll('[*|href]:not([href], a)')) {
+    const reference = element.getAttributeNS(NS.xlink, 'href')
+    if (reference !== null) element.setAttributeNS(NS.xlink, 'xlink:href', await load(reference))
+  }
+  for (const style of doc.querySelectorAll('style')) {
+    if (style.textContent) style.textContent = await css(style.textContent)
+  }
+  await rewrite('[style]', 'style', css)
+}
+
+/** Drawings name their style sheets in instructions before the first element. */
+async function replaceInstructions(doc: Document, load: LoadReference): Promise<void> {
+  for (const node of [...doc.childNodes]) {
+    if (node.nodeType !== Node.PROCESSING_INSTRUCTION_NODE) return
+    const instruction = node as ProcessingInstruction
+    const { data, target } = instruction
+    const match = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)')/i.exec(data)
+    if (!match) continue
+    const address = `href="${await load(match[1] ?? match[2] ?? '')}"`
+    const changed = data.replace(match[0], () => ` ${address}`).trim()
+    instruction.replaceWith(doc.createProcessingInstruction(target, changed))
+  }
+}
