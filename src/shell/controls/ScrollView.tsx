@@ -59,7 +59,9 @@ export function ScrollView({
     }),
     [],
   )
-  const ready = useEffectEvent(() => onReady?.())
+  const ready = useEffectEvent(() => {
+    onReady?.()
+  })
   useEffect(() => ready(), [])
 
   return (

@@ -86,18 +86,18 @@ function SheetPanel({
 function useDragDown(onClose: () => void) {
   const startY = useRef(0)
   const [drag, setDrag] = useState({ dragging: false, offset: 0 })
+  const pulled = ({ changedTouches }: TouchEvent) =>
+    Math.max(0, (changedTouches[0]?.clientY ?? 0) - startY.current)
   const handlers = {
     onTouchStart: (event: TouchEvent) => {
-      startY.current = event.touches[0]?.clientY ?? 0
+      startY.current = event.changedTouches[0]?.clientY ?? 0
       setDrag({ dragging: true, offset: 0 })
     },
-    onTouchMove: (event: TouchEvent) => {
-      const y = event.touches[0]?.clientY ?? startY.current
-      setDrag({ dragging: true, offset: Math.max(0, y - startY.current) })
-    },
-    onTouchEnd: () => {
-      setDrag({ dragging: false, offset: drag.offset })
-      if (drag.offset > DRAG_CLOSE_PX) onClose()
+    onTouchMove: (event: TouchEvent) => setDrag({ dragging: true, offset: pulled(event) }),
+    onTouchEnd: (event: TouchEvent) => {
+      const offset = pulled(event)
+      setDrag({ dragging: false, offset })
+      if (offset > DRAG_CLOSE_PX) onClose()
     },
     onTouchCancel: () => setDrag({ dragging: false, offset: 0 }),
   }

@@ -45,7 +45,9 @@ export function SkeletonGate({
   if (ready && !everReady) setEverReady(true)
   const hidden = shown || (silent && !everReady)
 
-  const report = useEffectEvent((now: boolean) => onSkeletonChange?.(now))
+  const report = useEffectEvent((now: boolean) => {
+    onSkeletonChange?.(now)
+  })
   useLayoutEffect(() => report(shown), [shown])
 
   return (

@@ -12,13 +12,21 @@ for (const { path, load } of [...TAB_PAGES, ...ROUTED_SCREENS]) {
   if (load) codes.set(path, screenCode(load))
 }
 
-/**
- * Draws what stands at a route. Loaded code is drawn in the same frame as any other component; until
- * then the router's transition keeps the former page in view, so no screen needs a placeholder.
- */
+/** Draws what stands at a route. */
 export function Screen({ entry }: { entry: ScreenEntry }) {
   const code = codes.get(entry.path)
-  if (!code) return <ComingScreen path={entry.path} title={entry.title ?? ''} />
+  return code ? (
+    <ScreenOnDemand code={code} />
+  ) : (
+    <ComingScreen path={entry.path} title={entry.title ?? ''} />
+  )
+}
+
+/**
+ * Loaded code is drawn in the same frame as any other component; until then the router's transition
+ * keeps the former page in view, so no screen needs a placeholder.
+ */
+export function ScreenOnDemand({ code }: { code: ScreenCode }) {
   const Component = code.loaded ?? use(code.request())
   return <Component />
 }

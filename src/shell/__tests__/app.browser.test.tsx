@@ -1,0 +1,98 @@
+import { createRoot } from 'react-dom/client'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import '../look/index.css'
+import { navigateTo } from '../navigation/routeStore'
+import { setTheme } from '../theme/themeStore'
+import { markReaderExit } from '../view/readerExit'
+import { fakePhone } from './phone'
+
+const phone = fakePhone()
+const host = document.createElement('div')
+let unmount = () => {}
+
+beforeAll(async () => {
+  document.body.append(host)
+  location.hash = '#/'
+  const { App } = await import('../App')
+  const root = createRoot(host)
+  root.render(<App />)
+  unmount = () => root.unmount()
+  await vi.waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('闪卡'))
+})
+afterAll(() => unmount())
+beforeEach(async () => {
+  navigateTo('/')
+  await settled()
+})
+
+const layer = (path: string) => host.querySelector<HTMLElement>(`[data-tab-page="${path}"]`)!
+const content = () => host.querySelector<HTMLElement>('[data-route-content]')!
+const running = (element: Element) => element.getAnimations().length
+const settled = () =>
+  vi.waitFor(() =>
+    expect(document.getAnimations().filter(({ playState }) => playState === 'running')).toEqual([]),
+  )
+
+test('two tabs fade into each other, then the former one is out of reach', async () => {
+  const home = layer('/')
+  await page.getByRole('button', { name: '阅读' }).click()
+  await vi.waitFor(() => expect(running(layer('/bookshelf'))).toBe(1))
+  expect([home.style.zIndex, home.style.opacity, home.ariaHidden]).toEqual(['1', '1', 'true'])
+  expect([layer('/bookshelf').style.zIndex, running(content())]).toEqual(['2', 0])
+  await vi.waitFor(() => expect(home.inert).toBe(true))
+  expect([home.style.opacity, running(home), layer('/bookshelf').inert]).toEqual(['0', 0, false])
+  expect(layer('/')).toBe(home)
+})
+
+test('a change of mind during a fade ends on the last tab alone', async () => {
+  for (const name of ['阅读', '发现', '设置']) await page.getByRole('button', { name }).click()
+  await settled()
+  const open = [...host.querySelectorAll<HTMLElement>('[data-tab-page]')].filter((el) => !el.inert)
+  expect(open.map((element) => element.dataset.tabPage)).toEqual(['/settings'])
+})
+
+test('pages below the tabs zoom in and hide every tab', async () => {
+  navigateTo('/decks')
+  await vi.waitFor(() => expect(running(content())).toBe(1))
+  expect(host.querySelectorAll('[data-tab-page]:not([inert])')).toHaveLength(0)
+  expect(host.querySelector('.tab-bar')).toBeNull()
+})
+
+test('a closed book plays its own arrival, once', async () => {
+  navigateTo('/epub/9')
+  await settled()
+  markReaderExit()
+  navigateTo('/bookshelf')
+  await vi.waitFor(() => expect(content().style.animation).toContain('readerExitArrival'))
+  await vi.waitFor(() => expect(content().style.animation).toBe(''))
+})
+
+test('a word link from the notebook lies above it; one without its word stands alone', async () => {
+  navigateTo('/word-link/4', { state: { word: { id: 4 } } })
+  await vi.waitFor(() => expect(layer('/staging').inert).toBe(false))
+  expect(running(content())).toBe(0)
+  navigateTo('/word-link/4')
+  await vi.waitFor(() => expect(layer('/staging').inert).toBe(true))
+})
+
+test('the theme follows the phone only while the user wants that', async () => {
+  const theme = () => document.documentElement.dataset.theme
+  setTheme('system')
+  phone.emit('systemThemeChanged', { theme: 'dark' })
+  await vi.waitFor(() => expect(theme()).toBe('dark'))
+  expect(phone.calls).toEqual(
+    expect.arrayContaining([
+      'set vesk_theme system',
+      'setStyle DARK',
+      'setWindowBackground #1A1C1E',
+    ]),
+  )
+  setTheme('light')
+  await vi.waitFor(() => expect(theme()).toBe('light'))
+  phone.calls.length = 0
+  setTheme('light')
+  phone.emit('systemThemeChanged', { theme: 'light' })
+  phone.emit('systemThemeChanged', { theme: 'dark' })
+  expect([theme(), phone.calls]).toEqual(['light', []])
+})

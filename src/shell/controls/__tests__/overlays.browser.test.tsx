@@ -1,0 +1,157 @@
+import { type ReactNode, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '../../look/index.css'
+import { closeTopOverlay } from '../../navigation/overlayEvent'
+import { ConfirmDialog } from '../ConfirmDialog'
+import { ModalDialog } from '../ModalDialog'
+import { MoreMenuButton } from '../MoreMenuButton'
+import { Sheet } from '../Sheet'
+import { Toast } from '../Toast'
+
+let root: Root
+const host = document.createElement('div')
+beforeEach(() => {
+  document.body.append(host)
+  root = createRoot(host)
+})
+afterEach(() => root.unmount())
+
+function draw(element: ReactNode): void {
+  flushSync(() => root.render(element))
+}
+
+test('a toast leaves by itself and starts again with a new text', async () => {
+  const onDismiss = vi.fn()
+  const toast = (message: string) => (
+    <Toast message={message} durationMs={300} onDismiss={onDismiss} />
+  )
+  draw(toast('A'))
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  draw(toast('B'))
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(document.querySelector('.toast')?.textContent).toBe('B')
+  expect(document.querySelector('.toast[data-leaving]')).toBeNull()
+  await vi.waitFor(() => expect(document.querySelector('.toast')).toBeNull())
+  expect(onDismiss).toHaveBeenCalledTimes(1)
+})
+
+test('of two open overlays one press closes the one that listened first', async () => {
+  const closed: string[] = []
+  draw(
+    <>
+      <ConfirmDialog
+        open
+        title="删除"
+        onConfirm={() => closed.push('confirm')}
+        onCancel={() => closed.push('cancel')}
+      />
+      <ModalDialog open title="原文" onClose={() => closed.push('modal')}>
+        …
+      </ModalDialog>
+    </>,
+  )
+  expect(closeTopOverlay()).toBe(true)
+  expect(closed).toEqual(['cancel'])
+  draw(null)
+  expect(closeTopOverlay()).toBe(false)
+})
+
+function PulledSheet({ onClosed }: { onClosed: () => void }) {
+  const [open, setOpen] = useState(true)
+  return (
+    <Sheet
+      open={open}
+      title="今日回顾"
+      dragToClose
+      onClose={() => setOpen(false)}
+      onClosed={onClosed}
+    >
+      …
+    </Sheet>
+  )
+}
+
+test('a sheet pulled down by 90 px springs back, by more it leaves', async () => {
+  const onClosed = vi.fn()
+  draw(<PulledSheet onClosed={onClosed} />)
+  const sheet = document.querySelector<HTMLElement>('.sheet')!
+  for (const [distance, leaves] of [
+    [90, false],
+    [91, true],
+  ] as const) {
+    pull(document.querySelector('.sheet-head')!, distance)
+    await vi.waitFor(() => expect('leaving' in sheet.dataset).toBe(leaves))
+    expect(onClosed).not.toHaveBeenCalled()
+  }
+  await vi.waitFor(() => expect(onClosed).toHaveBeenCalledTimes(1))
+  expect(document.querySelector('.sheet')).toBeNull()
+})
+
+function pull(element: Element, distance: number): void {
+  const send = (type: string, clientY: number) => {
+    const touch = new Touch({ identifier: 1, target: element, clientX: 100, clientY })
+    element.dispatchEvent(new TouchEvent(type, { changedTouches: [touch], bubbles: true }))
+  }
+  send('touchstart', 300)
+  send('touchmove', 300 + distance)
+  send('touchend', 300 + distance)
+}
+
+test('the menu stays inside the window and runs the chosen item', async () => {
+  const chosen = vi.fn()
+  const rowClicked = vi.fn()
+  const items = [
+    { icon: 'trash', label: '删除', count: 0, onClick: () => {} },
+    { icon: 'bookmark', label: '我的摘录', count: 3, onClick: chosen },
+  ] as const
+  const place = { position: 'fixed', left: 0, bottom: 0 } as const
+  draw(
+    // biome-ignore lint/a11y: stands for any clickable parent
+    <div style={place} onClick={rowClicked}>
+      <MoreMenuButton items={items} />
+    </div>,
+  )
+  await page.getByRole('button', { name: '更多选项' }).click()
+  rowClicked.mockClear()
+  const menu = page.getByRole('menu')
+  await expect.element(menu).toBeVisible()
+  await vi.waitFor(() => {
+    const box = menu.element().getBoundingClientRect()
+    expect([box.left, box.height]).toEqual([8, 80])
+    expect(box.bottom).toBeLessThan(
+      document.querySelector('.icon-btn')!.getBoundingClientRect().top,
+    )
+  })
+  expect(menu.element().textContent).toBe('删除我的摘录3')
+  await page.getByRole('menuitem', { name: '我的摘录' }).click()
+  await vi.waitFor(() => expect(chosen).toHaveBeenCalledTimes(1))
+  expect(rowClicked).not.toHaveBeenCalled()
+  expect(document.querySelector('.menu')).toBeNull()
+})
+
+test('a dialog keeps the keyboard and gives it back', async () => {
+  const onCancel = vi.fn()
+  const dialog = (open: boolean) => (
+    <>
+      <button type="button">先</button>
+      <ConfirmDialog open={open} title="删除" onConfirm={() => {}} onCancel={onCancel} />
+    </>
+  )
+  draw(dialog(false))
+  const before = host.querySelector('button')!
+  before.focus()
+  draw(dialog(true))
+  const stops = []
+  for (let press = 0; press < 3; press++) {
+    await userEvent.keyboard('{Tab}')
+    stops.push(document.activeElement?.textContent)
+  }
+  expect(stops).toEqual(['取消', '确认', '取消'])
+  await userEvent.keyboard('{Escape}')
+  expect(onCancel).toHaveBeenCalledTimes(1)
+  draw(dialog(false))
+  expect(document.activeElement).toBe(before)
+})
