@@ -216,16 +216,15 @@ export class ChapterView {
     const [side, across] = this.#writing.vertical
       ? (['width', 'height'] as const)
       : (['height', 'width'] as const)
+    // The text must have its final line length before it is measured.
+    this.element.style[across] = this.#frame.style[across] = '100%'
     // Whole pixels, so that the places of stacked chapters are exact.
     const size = Math.ceil(doc.documentElement.getBoundingClientRect()[side])
     const margin = `${layout.margin}px`
     const { style } = this.element
     style.padding = side === 'height' ? `${margin} 0` : `0 ${margin}`
-    style[side] = `${size}px`
-    style[across] = '100%'
+    style[side] = this.#frame.style[side] = `${size}px`
     style.justifyContent = 'center'
-    this.#frame.style[side] = `${size}px`
-    this.#frame.style[across] = '100%'
     this.#placeMarks(side, size, { margin: style.padding })
   }
 

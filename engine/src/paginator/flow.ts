@@ -44,7 +44,7 @@ export function position(state: PaginatorState): number {
 export function writePosition(state: PaginatorState, distance: number): void {
   state.parts.container[scrollAxis(state)] = runsBackwards(state) ? -distance : distance
   state.scroll.expected = position(state)
-  if (state.scroll.animating) state.pin = state.scroll.expected - chapterStart(state)
+  if (isScrolled(state) && !state.restoring) state.pin = distance - chapterStart(state)
 }
 
 /** The last position that the container can take. */

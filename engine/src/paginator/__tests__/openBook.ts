@@ -14,6 +14,8 @@ export interface Chapter {
   broken?: boolean
 }
 
+const BASE_STYLES = 'body { font: 16px/1.5 sans-serif } p { margin: 0 0 1em }'
+
 export interface OpenBook {
   paginator: Paginator
   reports: RendererLocation[]
@@ -62,12 +64,28 @@ export function openBook(
     ...attributes,
   }
   for (const [name, value] of Object.entries(all)) paginator.setAttribute(name, value)
-  paginator.setStyles(['', `body { font: 16px/1.5 sans-serif } p { margin: 0 0 1em } ${styles}`])
+  restyle(opened, styles)
   return opened
 }
 
 export function resize({ paginator }: OpenBook, width: number, height: number): void {
   Object.assign(paginator.parentElement!.style, { width: `${width}px`, height: `${height}px` })
+}
+
+/** Waits until neither the position nor the number of reports has changed for some frames. */
+export async function settled({ paginator, reports }: OpenBook, frames = 12): Promise<void> {
+  let last = ''
+  for (let calm = 0; calm < frames; calm++) {
+    await new Promise(requestAnimationFrame)
+    const now = `${paginator.start} ${paginator.viewSize} ${reports.length}`
+    if (now !== last) calm = 0
+    last = now
+  }
+}
+
+/** Changes the reading styles the way a setting does. */
+export function restyle({ paginator }: OpenBook, styles: string): void {
+  paginator.setStyles(['', `${BASE_STYLES} ${styles}`])
 }
 
 /** Paragraphs of numbered words, so that every letter of a chapter can be told from every other. */

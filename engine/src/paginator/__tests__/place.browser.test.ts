@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { type Chapter, type OpenBook, openBook, prose, resize, restyle, settled } from './openBook'
+
+const writings: [string, Partial<Chapter>][] = [
+  ['horizontal', {}],
+  ['right to left', { root: 'dir="rtl"' }],
+  ['vertical', { css: 'html { writing-mode: vertical-rl }' }],
+]
+const flows = ['paginated', 'scrolled']
+const ways = writings.flatMap(([name, chapter]) =>
+  flows.map((flow) => [`${name}, ${flow}`, chapter, flow] as const),
+)
+
+const otherFlow: Record<string, string> = { paginated: 'scrolled', scrolled: 'paginated' }
+
+test.each(ways)('a place outlasts every change of the layout, %s', async (_, chapter, flow) => {
+  const body = prose('a', 40)
+  const book = openBook([{ ...chapter, body }], { attributes: { flow } })
+  const { paginator } = book
+  await paginator.goTo({ index: 0, anchor: (doc) => doc.getElementById('a17') })
+  await settled(book)
+  const paragraph = paginator.getContents()[0]!.doc.getElementById('a17')!
+  const before = paginator.start
+
+  const changes: [string, () => void][] = [
+    ['a larger font', () => restyle(book, 'body { font-size: 23px }')],
+    ['wider lines', () => restyle(book, 'body { line-height: 2.2 }')],
+    ['side margins', () => paginator.setAttribute('gap', '20%')],
+    ['top margin', () => paginator.setAttribute('top-margin', '50px')],
+    ['rotation', () => resize(book, 600, 400)],
+    ['the other flow', () => paginator.setAttribute('flow', otherFlow[flow]!)],
+  ]
+  for (const [change, apply] of changes) {
+    apply()
+    await settled(book)
+    expect(isOnScreen(book, paragraph), change).toBe(true)
+  }
+  paginator.setAttribute('flow', flow)
+  resize(book, 400, 600)
+  paginator.setAttribute('top-margin', '20px')
+  paginator.setAttribute('gap', '10%')
+  restyle(book, '')
+  await settled(book)
+  expect(paginator.start).toBe(before)
+})
+
+/** The beginning of an element lies within the viewport. */
+function isOnScreen({ paginator }: OpenBook, element: Element): boolean {
+  const frame = element.ownerDocument.defaultView!.frameElement!.getBoundingClientRect()
+  const screen = paginator.getBoundingClientRect()
+  const range = element.ownerDocument.createRange()
+  range.setStart(element.firstChild!, 0)
+  range.setEnd(element.firstChild!, 1)
+  const box = range.getBoundingClientRect()
+  const x = frame.left + box.left
+  const y = frame.top + box.top
+  return (
+    x >= screen.left && x < screen.right && y >= screen.top && y < screen.bottom && box.width > 0
+  )
+}

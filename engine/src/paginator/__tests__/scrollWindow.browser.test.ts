@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { RendererLocation } from '../../shared/renderer'
+import { type OpenBook, openBook, prose, settled } from './openBook'
+
+const scrolled = { attributes: { flow: 'scrolled', 'top-margin': '0px' } }
+const book = (count: number, paragraphs = 12) =>
+  Array.from({ length: count }, (_, i) => prose(`c${i}_`, paragraphs))
+
+test.each([
+  ['forward', 0, 90],
+  ['backward', 11, -90],
+])('the whole book scrolls by without a jump, %s', async (_, first, step) => {
+  const opened = openBook(book(12, 3), scrolled)
+  const { paginator, holds, reports } = opened
+  await paginator.goTo({ index: first, anchor: first && 1 })
+  await settled(opened)
+  const isOver = () => (step > 0 ? paginator.atEnd : paginator.atStart)
+  let mark = topLine(opened)
+  let most = 0
+  for (let steps = 0; steps < 200 && !isOver(); steps++) {
+    paginator.scrollBy(0, step)
+    await new Promise(requestAnimationFrame)
+    const moved = (mark.y - lineAt(mark)) * Math.sign(step)
+    expect(moved, `step ${steps}`).toBeLessThanOrEqual(91)
+    expect(moved, `step ${steps}`).toBeGreaterThanOrEqual(0)
+    mark = topLine(opened)
+    most = Math.max(most, holds.filter((count) => count > 0).length)
+  }
+  expect(isOver()).toBe(true)
+  const visited = [...new Set(reports.map((report) => report.index))]
+  expect(visited).toHaveLength(12)
+  expect(visited, 'in order').toEqual([...visited].sort((a, b) => (a - b) * step))
+  expect(most, 'chapters in memory').toBeLessThanOrEqual(8)
+})
+
+test('a saved position opens to the same pixel ten times in a row', async () => {
+  const chapters = book(5, 2)
+  let saved: Pick<RendererLocation, 'index' | 'scrollTop'> = { index: 2, scrollTop: 333 }
+  for (let opening = 0; opening < 10; opening++) {
+    const opened = openBook(chapters, scrolled)
+    const { paginator, reports, events } = opened
+    await paginator.goTo({ index: saved.index })
+    paginator.setScrollPosition(saved.scrollTop!)
+    await expect.poll(() => events).toContain('location-ready')
+    await settled(opened)
+    saved = reports.at(-1)!
+    expect(saved).toMatchObject({ index: 2, scrollTop: 333 })
+    paginator.destroy()
+  }
+})
+
+interface Line {
+  y: number
+  node: Text
+  frame: Element
+}
+
+/** The first line of text on screen. */
+function topLine({ paginator }: OpenBook): Line {
+  const screen = paginator.getBoundingClientRect()
+  for (const { doc } of paginator.getContents()) {
+    const frame = doc.defaultView!.frameElement!
+    for (const p of doc.querySelectorAll('p')) {
+      const line = { y: 0, node: p.firstChild as Text, frame }
+      line.y = lineAt(line)
+      if (line.y >= screen.top + 100 && line.y < screen.bottom) return line
+    }
+  }
+  throw new Error('no text on screen')
+}
+
+function lineAt({ node, frame }: Line): number {
+  const range = node.ownerDocument.createRange()
+  range.setStart(node, 0)
+  range.setEnd(node, 1)
+  return frame.getBoundingClientRect().top + range.getBoundingClientRect().top
+}

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import { type Chapter, type OpenBook, openBook, prose, settled } from './openBook'
+
+const writings: [string, Partial<Chapter>][] = [
+  ['horizontal', {}],
+  ['right to left', { root: 'dir="rtl"' }],
+  ['vertical', { css: 'html { writing-mode: vertical-rl }' }],
+]
+const ways = writings.flatMap(([name, chapter]) =>
+  ['paginated', 'scrolled'].map((flow) => [`${name}, ${flow}`, chapter, flow] as const),
+)
+
+test.each(ways)('turning leads through the book and back, %s', async (_, look, flow) => {
+  const chapters = ['a', 'b', 'c'].map((name) => ({ ...look, body: prose(name, 5) }))
+  const book = openBook(chapters, { attributes: { flow } })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  expect(missing(await turnToEnd(book, 1), chapters)).toEqual([])
+  expect(paginator.atEnd).toBe(true)
+  expect(missing(await turnToEnd(book, -1), chapters)).toEqual([])
+  expect(paginator.atStart).toBe(true)
+})
+
+test('presses during a turn are dropped and every turn ends on a page', async () => {
+  const book = openBook([prose('a', 6), prose('b', 1), prose('c', 6)], {
+    attributes: { animated: 'true' },
+  })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  const seen: (number | undefined)[] = []
+  for (let press = 0; press < 150 && !paginator.atEnd; press++) {
+    paginator.next()
+    await new Promise(requestAnimationFrame)
+  }
+  await settled(book, 30)
+  for (const { index, fraction, reason } of reports) {
+    if (reason) seen.push(index * 100 + Math.round(fraction! * 100))
+  }
+  expect(seen, 'never backward').toEqual([...seen].sort((a, b) => a! - b!))
+  expect(paginator.start % paginator.size).toBe(0)
+  expect(paginator.atEnd).toBe(true)
+})
+
+test.each(ways)('a damaged chapter is no wall, %s', async (_, look, flow) => {
+  const chapters = ['a', 'b', 'c'].map((name) => ({ ...look, body: prose(name, 2) }))
+  const book = openBook([chapters[0]!, { ...chapters[1]!, broken: true }, chapters[2]!], {
+    attributes: { flow },
+  })
+  const { paginator, reports, events, holds } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  const before = paginator.start
+  const last = reports.at(-1)
+
+  events.length = 0
+  await expect(paginator.goTo({ index: 1 })).rejects.toThrow('damaged')
+  expect(events).toEqual(['navigated'])
+  expect([paginator.start, reports.at(-1)]).toEqual([before, last])
+
+  for (let press = 0; press < 12 && reports.at(-1)!.index === 0; press++) {
+    await paginator.next()
+    await settled(book)
+  }
+  expect(reports.at(-1)!.index).toBe(2)
+  expect(reports.some(({ index }) => index === 1)).toBe(false)
+  paginator.destroy()
+  await settled(book)
+  expect(holds).toEqual([0, 0, 0])
+})
+
+/** Turns until the book ends and gathers the words that were on screen. */
+async function turnToEnd(book: OpenBook, direction: 1 | -1): Promise<Set<string>> {
+  const { paginator } = book
+  const shown = new Set<string>()
+  for (let turn = 0; turn < 80; turn++) {
+    for (const word of wordsOnScreen(book)) shown.add(word)
+    if (direction > 0 ? paginator.atEnd : paginator.atStart) break
+    await (direction > 0 ? paginator.next() : paginator.prev())
+    await settled(book, 3)
+  }
+  return shown
+}
+
+function wordsOnScreen({ paginator }: OpenBook): string[] {
+  const screen = paginator.getBoundingClientRect()
+  const words: string[] = []
+  for (const { doc } of paginator.getContents()) {
+    const frame = doc.defaultView!.frameElement!.getBoundingClientRect()
+    const range = doc.createRange()
+    for (const { firstChild: text } of doc.querySelectorAll('p')) {
+      for (const { index, 0: word } of text!.nodeValue!.matchAll(/\S+/g)) {
+        range.setStart(text!, index)
+        range.setEnd(text!, index + word.length)
+        const box = range.getBoundingClientRect()
+        const isInside =
+          frame.left + box.right > screen.left &&
+          frame.left + box.left < screen.right &&
+          frame.top + box.bottom > screen.top &&
+          frame.top + box.top < screen.bottom
+        if (isInside) words.push(word)
+      }
+    }
+  }
+  return words
+}
+
+function missing(words: Set<string>, chapters: Chapter[]): string[] {
+  const all = chapters.flatMap(({ body }) => body.match(/\b\w+\.\d+/g) ?? [])
+  return all.filter((word) => !words.has(word))
+}
