@@ -4,7 +4,7 @@ import { ensureArchivedDeck, getDescendantDeckIds } from './decks'
 import { CardQueue, CardType, db, type RevlogEntry } from './schema'
 import { deleteStagedWords } from './stagedWordDeletion'
 
-/** Card ids per query of the review log. */
+/** Cards whose review log is read at once. */
 const DELETE_BATCH = 500
 
 /** Everything that a deletion of cards may change. */
@@ -37,24 +37,26 @@ export function deleteDeck(id: number): Promise<void> {
 }
 
 async function archiveOrDelete(ids: number[]): Promise<void> {
-  const mastered = await findMastered(ids)
-  await archiveCards([...mastered])
-  await removeCards(ids.filter((id) => !mastered.has(id)))
-}
-
-/** Unlike for the daily counts, a rating through an article decides here too. */
-async function findMastered(ids: number[]): Promise<Set<number>> {
-  const lastLogs = new Map<number, RevlogEntry>()
-  for (const batch of batchesOf(ids)) {
-    await db.revlogs
-      .where('cardId')
-      .anyOf(batch)
-      .each((log) => {
-        const last = lastLogs.get(log.cardId)
-        if (!last || log.reviewAt > last.reviewAt) lastLogs.set(log.cardId, log)
-      })
+  const mastered: number[] = []
+  const others: number[] = []
+  for (let start = 0; start < ids.length; start += DELETE_BATCH) {
+    const staleLogs: number[] = []
+    const batch = ids.slice(start, start + DELETE_BATCH)
+    const logsByCard = await Promise.all(batch.map(logsOf))
+    batch.forEach((id, index) => {
+      const logs = logsByCard[index]!
+      if (isMasteredRevlog(lastOf(logs))) {
+        mastered.push(id)
+      } else {
+        others.push(id)
+        staleLogs.push(...logs.map((log) => log.id))
+      }
+    })
+    await db.revlogs.bulkDelete(staleLogs)
   }
-  return new Set(ids.filter((id) => isMasteredRevlog(lastLogs.get(id))))
+  await archiveCards(mastered)
+  await db.cards.bulkDelete(others)
+  await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })
 }
 
 async function archiveCards(ids: number[]): Promise<void> {
@@ -69,16 +71,16 @@ async function archiveCards(ids: number[]): Promise<void> {
   await deleteStagedWords(await db.stagedWords.where('cardId').anyOf(ids).primaryKeys())
 }
 
-async function removeCards(ids: number[]): Promise<void> {
-  await db.cards.bulkDelete(ids)
-  await db.stagedWords.where('cardId').anyOf(ids).modify({ cardId: null })
-  for (const batch of batchesOf(ids)) await db.revlogs.where('cardId').anyOf(batch).delete()
+/** One query a card: a query for many cards would step through their entries one by one. */
+function logsOf(cardId: number): Promise<RevlogEntry[]> {
+  return db.revlogs.where('cardId').equals(cardId).toArray()
 }
 
-function batchesOf(ids: number[]): number[][] {
-  const batches: number[][] = []
-  for (let start = 0; start < ids.length; start += DELETE_BATCH) {
-    batches.push(ids.slice(start, start + DELETE_BATCH))
+/** Unlike for the daily counts, a rating through an article decides here too. */
+function lastOf(logs: RevlogEntry[]): RevlogEntry | undefined {
+  let last: RevlogEntry | undefined
+  for (const log of logs) {
+    if (!last || log.reviewAt > last.reviewAt) last = log
   }
-  return batches
+  return last
 }

@@ -1,6 +1,8 @@
 import 'fake-indexeddb/auto'
-import { beforeEach, expect, test } from 'vitest'
+import { liveQuery } from 'dexie'
+import { beforeEach, expect, test, vi } from 'vitest'
 import {
+  addCard,
   addDays,
   buildDeckTree,
   buildScopeIndex,
@@ -19,6 +21,7 @@ import {
   getParentName,
   isCardDue,
   normalizeSelectedDeckId,
+  rateCard,
   resolveRootDeckId,
   resolveStudyScope,
 } from '../database'
@@ -127,6 +130,18 @@ test('counts agree with a walk over all cards', async () => {
     expect(cardCounts.get(ids[0]!)).toEqual(counts)
     expect(dueCounts.get(ids[0]!)).toBe(due)
   }
+})
+
+test('a screen that shows the counts learns of a rating', async () => {
+  const id = await addCard(2, 'run', '')
+  const seen: (number | undefined)[] = []
+  const subscription = liveQuery(getAllDeckStats).subscribe(({ dueCounts }) => {
+    seen.push(dueCounts.get(1))
+  })
+  await vi.waitFor(() => expect(seen).toEqual([0]))
+  await rateCard((await db.cards.get(id))!, 0)
+  await vi.waitFor(() => expect(seen.at(-1)).toBe(1))
+  subscription.unsubscribe()
 })
 
 test('the deck tree nests both kinds and sorts by name', () => {
