@@ -69,7 +69,7 @@ export class EPUB implements EngineBook, BookFiles {
     this.#makeSections()
 
     const { toc, pageList, landmarks } = await readNavigation(this, this.resources)
-    this.toc = await hideContentsPages(this.sections, toc, this.resources)
+    this.toc = await hideContentsPages(this.sections, toc, this.resources, this)
     this.pageList = pageList
     this.landmarks = landmarks
 

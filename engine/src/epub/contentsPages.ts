@@ -1,5 +1,6 @@
 import type { EngineSection, TocItem } from '../shared/book'
 import { collapseSpace } from '../shared/collapseSpace'
+import type { BookFiles } from '../shared/zipLoader'
 import type { Resources } from './package'
 import { decodePath, withoutFragment } from './paths'
 
@@ -16,6 +17,7 @@ export async function hideContentsPages(
   sections: EngineSection[],
   toc: TocItem[] | undefined,
   resources: Resources,
+  files: BookFiles,
 ): Promise<TocItem[] | undefined> {
   const hide = (href: string) => {
     const isLast = sections.every(({ id, linear }) => id === href || linear === 'no')
@@ -27,7 +29,7 @@ export async function hideContentsPages(
     }
   }
   for (const href of markedPages(resources)) hide(href)
-  const unmarked = toc && (await findStaticTocPage(sections, toc, resources))
+  const unmarked = toc && (await findStaticTocPage(sections, toc, resources, files))
   if (unmarked) hide(unmarked)
   if (!toc || resources.hiddenTocHrefs.size === 0) return toc
   return prune(toc, new Set([...resources.hiddenTocHrefs].map(decodePath)))
@@ -65,6 +67,7 @@ async function findStaticTocPage(
   sections: EngineSection[],
   toc: TocItem[],
   resources: Resources,
+  files: BookFiles,
 ): Promise<string | undefined> {
   const targets = new Set(targetsOf(toc))
   if (targets.size < FEWEST_TARGETS) return undefined
@@ -75,6 +78,9 @@ async function findStaticTocPage(
     const isNamed = /^(toc|contents|tableofcontents|目录)[-_]?\d*$/i.test(baseName(path))
     if (!isNamed && titles.has(path)) continue
     try {
+      // Most chapters hold too few links to be worth parsing.
+      const text = (await files.loadText(path)) ?? ''
+      if ((text.match(/href/gi)?.length ?? 0) < FEWEST_TARGETS) continue
       const { links, linkShare } = await readLinks(section)
       if (links.size < FEWEST_TARGETS) continue
       const coverage = [...targets].filter((target) => links.has(target)).length / targets.size

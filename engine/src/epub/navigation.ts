@@ -22,21 +22,22 @@ export async function readNavigation(
   files: BookFiles,
   { navPath, ncxPath, guide }: Resources,
 ): Promise<Navigation> {
-  const nav =
-    navPath && (await attempt(async () => parseNav(await read(files, navPath), from(navPath))))
-  let { toc, pageList, landmarks } = nav || {}
-  if (!toc && ncxPath) {
-    const ncx = await attempt(async () => parseNCX(await read(files, ncxPath), from(ncxPath)))
+  const nav = await tryList(navPath, async (path, resolve) =>
+    parseNav(await read(files, path), resolve),
+  )
+  let { toc, pageList, landmarks }: Navigation = nav ?? {}
+  if (!toc) {
+    const ncx = await tryList(ncxPath, async (path, resolve) =>
+      parseNCX(await read(files, path), resolve),
+    )
     if (ncx) ({ toc, pageList } = ncx)
   }
-  if (!toc && navPath && !nav) {
+  if (!toc && !nav) {
     // Better the contents of a slightly broken document than none at all.
-    const lenient = await attempt(async () =>
-      parseNav(
-        new DOMParser().parseFromString((await files.loadText(navPath)) ?? '', HTML),
-        from(navPath),
-      ),
-    )
+    const lenient = await tryList(navPath, async (path, resolve) => {
+      const text = (await files.loadText(path)) ?? ''
+      return parseNav(new DOMParser().parseFromString(text, HTML), resolve)
+    })
     if (lenient) ({ toc, pageList, landmarks } = lenient)
   }
   return { toc, pageList, landmarks: landmarks ?? guide }
@@ -48,17 +49,17 @@ async function read(files: BookFiles, path: string): Promise<Document> {
   return doc
 }
 
-async function attempt<T>(work: () => Promise<T>): Promise<T | undefined> {
+async function tryList(
+  path: string | undefined,
+  parse: (path: string, resolve: Resolve) => Promise<Navigation>,
+): Promise<Navigation | undefined> {
+  if (path === undefined) return undefined
   try {
-    return await work()
+    return await parse(path, (reference) => decodePath(resolveURL(reference, path)))
   } catch (error) {
     console.warn(error)
     return undefined
   }
-}
-
-function from(path: string): Resolve {
-  return (reference) => decodePath(resolveURL(reference, path))
 }
 
 export function parseNav(doc: Document, resolve: Resolve): Navigation {

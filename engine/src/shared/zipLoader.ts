@@ -1,4 +1,4 @@
-import { BlobReader, type FileEntry, ZipReader } from '@zip.js/zip.js/lib/zip-core-custom.js'
+import { type FileEntry, Reader, ZipReader } from '@zip.js/zip.js/lib/zip-core-custom.js'
 import { Inflate } from 'fflate'
 import type { MaybePromise } from './book'
 
@@ -18,33 +18,50 @@ export interface ZipLoader extends BookFiles {
 
 /** A few kilobytes can inflate to any size; no chapter, picture or film of a book needs more. */
 const LARGEST_ENTRY = 256 * 1024 * 1024
+/** Most books are smaller; at once in memory they open several times faster than piece by piece. */
+const LARGEST_IN_MEMORY = 16 * 1024 * 1024
 
 /** Reads the directory of an archive once and its files one by one, when they are asked for. */
 export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
-  const entries = await readDirectory(archive)
+  const read = await makeReader(archive)
+  const entries = await readDirectory(archive, read)
   const byName = new Map(entries.map((entry) => [entry.filename, entry]))
-  const load = <T>(name: string, read: (entry: FileEntry) => Promise<T>) => {
+  const load = <T>(name: string, convert: (content: Content) => MaybePromise<T>) => {
     const entry = byName.get(name)
-    return entry && read(entry)
+    return entry && readEntry(archive, read, entry).then(convert)
   }
   return {
     entries,
     loadText: (name) =>
-      load(name, async (entry) => {
-        const content = await readEntry(archive, entry)
-        return new TextDecoder().decode(
-          content instanceof Blob ? await content.arrayBuffer() : content,
-        )
-      }),
-    loadBlob: (name, type) =>
-      load(name, async (entry) => new Blob([await readEntry(archive, entry)], { type })),
+      load(name, async (content) =>
+        new TextDecoder().decode(content instanceof Blob ? await content.arrayBuffer() : content),
+      ),
+    loadBlob: (name, type) => load(name, (content) => new Blob([content], { type })),
     getSize: (name) => byName.get(name)?.uncompressedSize ?? 0,
   }
 }
 
-async function readDirectory(archive: Blob): Promise<FileEntry[]> {
+type Content = Blob | Uint8Array<ArrayBuffer>
+/** Gives the bytes from one place in the archive to another, fewer at its end. */
+type Read = (start: number, end: number) => Promise<Uint8Array<ArrayBuffer>>
+
+async function makeReader(archive: Blob): Promise<Read> {
+  if (archive.size > LARGEST_IN_MEMORY) {
+    return async (start, end) => new Uint8Array(await archive.slice(start, end).arrayBuffer())
+  }
+  const bytes = new Uint8Array(await archive.arrayBuffer())
+  return async (start, end) => bytes.subarray(start, end)
+}
+
+async function readDirectory(archive: Blob, read: Read): Promise<FileEntry[]> {
+  class ArchiveReader extends Reader<Blob> {
+    override size = archive.size
+    override readUint8Array(index: number, length: number) {
+      return read(index, index + length)
+    }
+  }
   try {
-    const reader = new ZipReader(new BlobReader(archive), { strictness: 'tolerant' })
+    const reader = new ZipReader(new ArchiveReader(archive), { strictness: 'tolerant' })
     return (await reader.getEntries()).filter((entry): entry is FileEntry => !entry.directory)
   } catch (error) {
     throw new Error('The book file is incomplete or damaged', { cause: error })
@@ -52,27 +69,35 @@ async function readDirectory(archive: Blob): Promise<FileEntry[]> {
 }
 
 const HEADER_LENGTH = 30
+/** Room for what most packers add to the header, so that one read brings header and data together. */
+const USUAL_EXTRA = 64
 const STORED = 0
 const DEFLATED = 8
 /** Input is inflated in steps of this size, so that a file that swells is noticed early. */
 const STEP = 64 * 1024
 
 /** The library's own reading of an entry costs several times the inflating, chapter after chapter. */
-async function readEntry(archive: Blob, entry: FileEntry): Promise<Blob | Uint8Array<ArrayBuffer>> {
-  const { filename, offset, compressedSize, compressionMethod, encrypted } = entry
+async function readEntry(archive: Blob, read: Read, entry: FileEntry): Promise<Content> {
+  const { filename, rawFilename, offset, compressedSize, compressionMethod, encrypted } = entry
   if (encrypted || (compressionMethod !== STORED && compressionMethod !== DEFLATED)) {
     throw new Error(`${filename} is packed in a way that cannot be read`)
   }
-  const header = new DataView(await archive.slice(offset, offset + HEADER_LENGTH).arrayBuffer())
-  if (header.byteLength < HEADER_LENGTH || header.getUint32(0) !== 0x504b0304) {
+  const isStored = compressionMethod === STORED
+  const likelyEnd = offset + HEADER_LENGTH + rawFilename.length + USUAL_EXTRA + compressedSize
+  const bytes = await read(offset, isStored ? offset + HEADER_LENGTH : likelyEnd)
+  const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+  if (bytes.length < HEADER_LENGTH || header.getUint32(0) !== 0x504b0304) {
     throw new Error(`${filename} is damaged`)
   }
-  const start = offset + HEADER_LENGTH + header.getUint16(26, true) + header.getUint16(28, true)
-  const packed = archive.slice(start, start + compressedSize)
-  if (packed.size < compressedSize) throw new Error(`${filename} is damaged`)
-  return compressionMethod === STORED
-    ? packed
-    : inflate(entry, new Uint8Array(await packed.arrayBuffer()))
+  const start = HEADER_LENGTH + header.getUint16(26, true) + header.getUint16(28, true)
+  const end = start + compressedSize
+  if (offset + end > archive.size) throw new Error(`${filename} is damaged`)
+  if (isStored) return archive.slice(offset + start, offset + end)
+  const isWhole = end <= bytes.length
+  return inflate(
+    entry,
+    isWhole ? bytes.subarray(start, end) : await read(offset + start, offset + end),
+  )
 }
 
 function inflate(

@@ -1,18 +1,25 @@
-import { strToU8, zipSync } from 'fflate'
+import { strToU8, type Zippable, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { makeZipLoader } from '../zipLoader'
 
 const text = 'Thé '.repeat(50_000)
-const archive = zipSync({
+const files: Zippable = {
   'stored.txt': [strToU8('kept as it is'), { level: 0 }],
   'a folder/long text.txt': strToU8(text),
-})
+}
+const archive = zipSync(files)
 
-test('reads files by name, packed or not', async () => {
-  const loader = await makeZipLoader(new Blob([archive]))
+test.each([
+  ['small', 0],
+  ['large', 17],
+])('reads files of a %s archive by name, packed or not', async (_, megabytes) => {
+  const film = new Uint8Array(megabytes * 1024 * 1024)
+  const bytes = zipSync({ ...files, film: [film, { level: 0 }] })
+  const loader = await makeZipLoader(new Blob([bytes]))
   expect(loader.entries.map((entry) => entry.filename)).toEqual([
     'stored.txt',
     'a folder/long text.txt',
+    'film',
   ])
   expect(await loader.loadText('stored.txt')).toBe('kept as it is')
   expect(await loader.loadText('a folder/long text.txt')).toBe(text)
