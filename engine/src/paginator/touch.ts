@@ -69,7 +69,12 @@ function moveTouch(state: PaginatorState, event: TouchEvent): void {
   const point = event.changedTouches[0]
   const sequence = touch.sequence
   if (touch.swallowed || isCovered(state) || state.host.hasAttribute('no-swipe')) return
-  if (!point || !sequence || hasSelection()) return
+  if (hasSelection()) {
+    // Otherwise the browser would scroll the track by itself.
+    if (!isScrolled(state) && event.cancelable) event.preventDefault()
+    return
+  }
+  if (!point || !sequence) return
 
   const x = point.screenX - sequence.startTouch.x
   const y = point.screenY - sequence.startTouch.y

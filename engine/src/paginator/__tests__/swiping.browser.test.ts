@@ -1,0 +1,165 @@
+import { expect, test } from 'vitest'
+import { finger } from './finger'
+import { openBook, prose, settled } from './openBook'
+
+const WIDTH = 380
+type Point = [x: number, y: number]
+
+/** Where a finger begins and ends, how it moves in between, and how many pages that turns. */
+const swipes: [string, Point[], { rest?: number; steps?: number }, number][] = [
+  [
+    'slowly over more than half a page',
+    [
+      [350, 300],
+      [90, 300],
+    ],
+    { rest: 60 },
+    1,
+  ],
+  [
+    'slowly over less than half a page',
+    [
+      [350, 300],
+      [200, 300],
+    ],
+    { rest: 60 },
+    0,
+  ],
+  [
+    'a short flick',
+    [
+      [250, 300],
+      [150, 300],
+    ],
+    { steps: 3 },
+    1,
+  ],
+  [
+    'a short flick back',
+    [
+      [150, 300],
+      [250, 300],
+    ],
+    { steps: 3 },
+    -1,
+  ],
+  [
+    'far to the left, then a flick back',
+    [
+      [370, 300],
+      [5, 300],
+      [65, 300],
+    ],
+    { steps: 2 },
+    0,
+  ],
+  [
+    'up, then sideways',
+    [
+      [300, 300],
+      [295, 200],
+      [60, 200],
+    ],
+    {},
+    0,
+  ],
+  ['a tap', [[300, 300]], {}, 0],
+]
+
+test.each(swipes)('%s', async (_, [start, ...rest], how, turned) => {
+  const book = openBook([prose('a', 12)], { width: WIDTH })
+  const { paginator } = book
+  await paginator.goTo({ index: 0, anchor: 0.5 })
+  await settled(book)
+  const before = paginator.page
+  await finger.down(start!)
+  let last = start!
+  for (const point of rest) {
+    await finger.drag(last, point, how)
+    last = point
+  }
+  await finger.up()
+  await settled(book)
+  expect(paginator.page - before).toBe(turned)
+  expect(paginator.start).toBe(paginator.page * WIDTH)
+})
+
+test('a swipe at the edge enters the next chapter, and back', async () => {
+  const book = openBook([prose('a', 3), prose('b', 3)], { width: WIDTH })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 1 })
+  await settled(book)
+  await swipe([350, 300], [150, 300])
+  await settled(book)
+  expect(reports.at(-1)).toMatchObject({ index: 1, fraction: 0 })
+  await swipe([150, 300], [350, 300])
+  await settled(book)
+  expect(reports.at(-1)!.index).toBe(0)
+  expect(paginator.page).toBe(paginator.pages - 2)
+})
+
+test.each([
+  ['vertical text turns upward', 'html { writing-mode: vertical-rl }', [200, 550], [200, 80]],
+  ['right-to-left text turns like any other', 'html { direction: rtl }', [350, 300], [60, 300]],
+] as [string, string, Point, Point][])('%s', async (_, css, from, to) => {
+  const book = openBook([{ body: prose('a', 12), css }], { width: WIDTH })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  await swipe(from, to)
+  await settled(book)
+  expect(paginator.page).toBe(2)
+  expect(paginator.start).toBe(2 * paginator.size)
+  await swipe(to, from)
+  await settled(book)
+  expect(paginator.page).toBe(1)
+})
+
+test('an interrupted swipe still ends on a page, and is reported', async () => {
+  const book = openBook([prose('a', 12)], { width: WIDTH })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  await finger.down([350, 300])
+  await finger.drag([350, 300], [60, 300], { steps: 3 })
+  expect(paginator.start % WIDTH).not.toBe(0)
+  await finger.cancel()
+  await settled(book)
+  expect(paginator.start).toBe(2 * WIDTH)
+  expect(reports.at(-1)!.range!.toString()).toBe(paginator.getExposureRange()!.range.toString())
+})
+
+test('a finger on a moving page stops it and takes it over', async () => {
+  const book = openBook([prose('a', 12)], { width: WIDTH })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  for (let press = 0; press < 3; press++) await swipe([350, 300], [150, 300])
+  await settled(book)
+  expect(paginator.page).toBeGreaterThan(1)
+  expect(paginator.start).toBe(paginator.page * WIDTH)
+})
+
+test.each([
+  ['classic mode', 'no-swipe'],
+  ['selected text', 'selection'],
+])('a drag moves nothing with %s', async (_, reason) => {
+  const book = openBook([prose('a', 12)], { width: WIDTH })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  if (reason === 'no-swipe') paginator.setAttribute('no-swipe', '')
+  else window.__nuvikCustomSel = { active: true }
+  let moves = 0
+  paginator.addEventListener('doctouchmove', () => moves++)
+  await swipe([350, 300], [60, 300])
+  await settled(book)
+  window.__nuvikCustomSel = undefined
+  expect([paginator.page, moves]).toEqual([1, 0])
+})
+
+async function swipe(from: Point, to: Point): Promise<void> {
+  await finger.down(from)
+  await finger.drag(from, to, { steps: 3 })
+  await finger.up()
+}
