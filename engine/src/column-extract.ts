@@ -1,3 +1,4 @@
+import { isElement } from './columns/copyRange'
 import { measureColumns } from './columns/measure'
 import { isBlank } from './shared/blankText'
 
@@ -17,6 +18,9 @@ export interface ColumnGeometry {
   startX: number
   columnWidth: number
   gap: number
+  /** The columns wanted, up to and without `to`; all of them when absent. */
+  from?: number
+  to?: number
   mapRect?: RectMapper
 }
 
@@ -34,20 +38,26 @@ export function getVisibleRange(
   mapRect: RectMapper,
 ): Range | undefined {
   if (!doc) return undefined
-  const nodes = placedNodes(doc, mapRect, ({ left, right }, isElement) => {
-    if (right < start + TOLERANCE || left > end - TOLERANCE) return NodeFilter.FILTER_REJECT
-    const taken = !isElement || (left >= start - TOLERANCE && right <= end + TOLERANCE)
-    return taken ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+  const root = contentRoot(doc)
+  const nodes = placedNodes(root, mapRect, ({ left, right }) => {
+    if (right < start + TOLERANCE || left > end - TOLERANCE) return 'outside'
+    return left >= start - TOLERANCE && right <= end + TOLERANCE ? 'inside' : 'partly'
   })
-  const first = nodes[0]?.node ?? contentRoot(doc)
-  return rangeBetween(first, nodes.at(-1)?.node ?? first, { left: start, right: end }, mapRect)
+  const [first, last] = [nodes[0], nodes.at(-1)]
+  if (first && last)
+    return rangeBetween(first.node, last.node, { left: start, right: end }, mapRect)
+  const nothing = doc.createRange()
+  nothing.setStart(root, 0)
+  return nothing
 }
 
-/** What each column of a chapter holds, in one pass; null for a column without content. */
+/** What the columns of a chapter hold, in one pass; null for a column without content. */
 export function extractColumnRanges(
   doc: Document | null | undefined,
-  { pageCount, startX, columnWidth, gap, mapRect = (rect) => rect }: ColumnGeometry,
+  geometry: ColumnGeometry,
 ): (Range | null)[] {
+  const { pageCount, startX, columnWidth, gap, mapRect = (rect) => rect } = geometry
+  const { from = 0, to = pageCount } = geometry
   if (!doc || pageCount < 1) return []
   const columns = measureColumns(doc, columnWidth) ?? { left: startX, width: columnWidth }
   const step = columns.width + gap
@@ -55,22 +65,21 @@ export function extractColumnRanges(
   const edgeOf = (page: number) => columns.left - gap / 2 + page * step
   const pageAt = (x: number) => Math.floor((x - edgeOf(0)) / step)
 
-  const pages = Array.from({ length: pageCount }, (): { first?: Node; last?: Node } => ({}))
-  const nodes = placedNodes(doc, mapRect, ({ left, right }, isElement) => {
-    if (right < edgeOf(0) || left > edgeOf(pageCount)) return NodeFilter.FILTER_REJECT
-    const taken = !isElement || right <= edgeOf(pageAt(left + TOLERANCE) + 1) + TOLERANCE
-    return taken ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+  const nodes = placedNodes(contentRoot(doc), mapRect, ({ left, right }) => {
+    if (right < edgeOf(from) + TOLERANCE || left > edgeOf(to) - TOLERANCE) return 'outside'
+    return right <= edgeOf(pageAt(left + TOLERANCE) + 1) + TOLERANCE ? 'inside' : 'partly'
   })
+  const pages = Array.from({ length: to - from }, (): { first?: Node; last?: Node } => ({}))
   for (const { node, left, right } of nodes) {
-    const from = pageAt(left + TOLERANCE)
-    const to = Math.max(from, pageAt(right - TOLERANCE))
-    for (const page of pages.slice(Math.max(0, from), Math.max(0, to + 1))) {
+    const first = pageAt(left + TOLERANCE)
+    const last = Math.max(first, pageAt(right - TOLERANCE))
+    for (const page of pages.slice(Math.max(0, first - from), Math.max(0, last - from + 1))) {
       page.first ??= node
       page.last = node
     }
   }
-  return pages.map(({ first, last }, page) => {
-    const window = { left: edgeOf(page), right: edgeOf(page + 1) }
+  return pages.map(({ first, last }, i) => {
+    const window = { left: edgeOf(from + i), right: edgeOf(from + i + 1) }
     return first && last ? rangeBetween(first, last, window, mapRect) : null
   })
 }
@@ -79,31 +88,60 @@ interface PlacedNode extends Interval {
   node: Node
 }
 
-/** The chapter's elements and texts that `judge` accepts, in document order, measured once each. */
+/**
+ * The texts that `judge` does not find outside, and the nodes it finds inside as a whole, in document
+ * order. Measuring is slow and coloured words are many, so neighbours on a line are measured together
+ * and only taken apart where they lie partly inside.
+ */
 function placedNodes(
-  doc: Document,
+  root: Node,
   mapRect: RectMapper,
-  judge: (place: Interval, isElement: boolean) => number,
+  judge: (place: Interval) => 'inside' | 'partly' | 'outside',
 ): PlacedNode[] {
   const nodes: PlacedNode[] = []
-  const measure = doc.createRange()
-  const walker = doc.createTreeWalker(
-    contentRoot(doc),
-    NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION,
-    (node) => {
-      const element = node.nodeType === Node.ELEMENT_NODE ? (node as Element) : null
-      if (element ? isNoContent(element) : isBlank(node.nodeValue)) return NodeFilter.FILTER_REJECT
-      if (!element) measure.selectNodeContents(node)
-      const place = placeOf(element ?? measure, mapRect)
-      // An element without a box of its own may still hold displayed text.
-      if (!place) return element ? NodeFilter.FILTER_SKIP : NodeFilter.FILTER_REJECT
-      const verdict = judge(place, !!element)
-      if (verdict === NodeFilter.FILTER_ACCEPT) nodes.push({ node, ...place })
-      return verdict
-    },
-  )
-  while (walker.nextNode());
+  const measure = root.ownerDocument!.createRange()
+  const visit = (run: Node[]) => {
+    const [first, last] = [run[0]!, run.at(-1)!]
+    const element = run.length === 1 && isElement(first) ? first : null
+    measure.setStartBefore(first)
+    measure.setEndAfter(last)
+    const place = element ? placeOfElement(element, mapRect) : placeOf(measure, mapRect)
+    // An element without a box of its own may still hold displayed text.
+    const verdict = place ? judge(place) : element ? 'partly' : 'outside'
+    if (verdict === 'partly' && element) return inlineRuns(element).forEach(visit)
+    if (verdict === 'partly' && run.length > 1) {
+      const middle = run.length >> 1
+      visit(run.slice(0, middle))
+      visit(run.slice(middle))
+    } else if (place && verdict !== 'outside') {
+      nodes.push({ node: first, ...place })
+      if (last !== first) nodes.push({ node: last, ...place })
+    }
+  }
+  inlineRuns(root).forEach(visit)
   return nodes
+}
+
+/** The children to look at: those that flow on one line together, all others alone. */
+function inlineRuns(parent: Node): Node[][] {
+  const runs: Node[][] = []
+  let open = false
+  for (const child of parent.childNodes) {
+    if (isElement(child) ? isNoContent(child) : !isVisibleText(child)) {
+      open &&= !isElement(child)
+      continue
+    }
+    const inline = !isElement(child) || /^(span|a|b|i|em|strong)$/i.test(child.localName)
+    if (inline && open) runs.at(-1)!.push(child)
+    else runs.push([child])
+    open = inline
+  }
+  return runs
+}
+
+function isVisibleText(node: Node): boolean {
+  const isText = node.nodeType === Node.TEXT_NODE || node.nodeType === Node.CDATA_SECTION_NODE
+  return isText && !isBlank(node.nodeValue)
 }
 
 /** A chapter that is a drawing has no body. */
@@ -111,8 +149,12 @@ function contentRoot(doc: Document): Element {
   return doc.body ?? doc.documentElement
 }
 
+/**
+ * Line breaks show nothing, and Chromium reports those of a paragraph over several columns as if
+ * they all stood in the first one.
+ */
 function isNoContent(element: Element): boolean {
-  return /^(script|style)$/i.test(element.localName) || element.matches(TEMPORARY)
+  return /^(script|style|br|wbr)$/i.test(element.localName) || element.matches(TEMPORARY)
 }
 
 /** Nothing for what is not displayed, which browsers report as an empty box at the origin. */
@@ -123,11 +165,32 @@ function placeOf(measured: Element | Range, mapRect: RectMapper): Interval | nul
   return { left, right }
 }
 
+/** A box as high as one page may hold the text of many, so a container reaches to its last child. */
+function placeOfElement(element: Element, mapRect: RectMapper): Interval | null {
+  const place = placeOf(element, mapRect)
+  const child = /^(div|section|article|main)$/i.test(element.localName) && element.lastElementChild
+  const last = place && child && placeOfElement(child, mapRect)
+  if (!last) return place
+  return { left: Math.min(place.left, last.left), right: Math.max(place.right, last.right) }
+}
+
 function rangeBetween(first: Node, last: Node, window: Interval, mapRect: RectMapper): Range {
   const range = first.ownerDocument!.createRange()
+  const end = lastContent(last, mapRect) ?? last
   range.setStart(first, offsetBeyond(first, window.left - TOLERANCE, mapRect))
-  range.setEnd(last, offsetBeyond(last, window.right - TOLERANCE, mapRect))
+  range.setEnd(end, offsetBeyond(end, window.right - TOLERANCE, mapRect))
   return range
+}
+
+/** The last text or picture displayed within a node, or the node itself when it is one. */
+function lastContent(node: Node, mapRect: RectMapper): Node | null {
+  for (const child of inlineRuns(node).flat().reverse()) {
+    const last = lastContent(child, mapRect)
+    if (last) return last
+  }
+  const measure = node.ownerDocument!.createRange()
+  measure.selectNode(node)
+  return placeOf(measure, mapRect) && node
 }
 
 /**
@@ -135,22 +198,24 @@ function rangeBetween(first: Node, last: Node, window: Interval, mapRect: RectMa
  * dropped at the end of a line counts to that line.
  */
 function offsetBeyond(node: Node, x: number, mapRect: RectMapper): number {
-  if (node.nodeType === Node.ELEMENT_NODE) return 0
+  if (isElement(node)) return 0
   const length = node.nodeValue!.length
   const measure = node.ownerDocument!.createRange()
-  const placeBetween = (start: number, end: number) => {
+  const select = (start: number, end: number) => {
     measure.setStart(node, start)
     measure.setEnd(node, end)
-    return placeOf(measure, mapRect)
+    return measure
   }
   let low = 0
   let high = length
   while (low < high) {
     const middle = Math.floor((low + high) / 2)
-    const place = placeBetween(middle, high)
+    const place = placeOf(select(middle, high), mapRect)
     if (!place || place.left > x) high = middle
     else low = middle + 1
   }
-  while (low < length && !placeBetween(low, low + 1)) low++
-  return low
+  while (low < length && !placeOf(select(low, low + 1), mapRect)) low++
+  // The box of a letter after a soft hyphen spans the hyphen, at the end of the line before.
+  const ownBox = low > 0 && [...select(low - 1, low).getClientRects()].at(-1)
+  return ownBox && mapRect(ownBox).left > x ? low - 1 : low
 }

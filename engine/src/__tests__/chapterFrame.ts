@@ -26,17 +26,18 @@ export interface PageSize {
   height?: number
   gap?: number
   margin?: number
+  columns?: number
 }
 
 /** Lays a chapter out in columns, one page each, the way the reader does; answers the page count. */
 export function layOutColumns(
   doc: Document,
-  { width = 390, height = 600, gap = 20, margin = 30 }: PageSize = {},
+  { width = 390, height = 600, gap = 20, margin = 30, columns = 1 }: PageSize = {},
 ): number {
   const root = doc.documentElement
   const styles: Record<string, string> = {
     'box-sizing': 'border-box',
-    'column-width': `${Math.trunc(width - gap)}px`,
+    'column-width': `${Math.trunc(width / columns - gap)}px`,
     'column-gap': `${gap}px`,
     'column-fill': 'auto',
     height: `${height}px`,
@@ -63,15 +64,21 @@ export interface PlacedCharacter {
   top: number
 }
 
-/** Every character of a range that is there to see, with its place in the chapter's viewport. */
+/** Every letter and picture of a range, with its place in the chapter's viewport. */
 export function visibleCharacters(range: Range): PlacedCharacter[] {
   const doc = range.startContainer.ownerDocument!
   const characters: PlacedCharacter[] = []
   const measure = doc.createRange()
-  const walker = doc.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT)
-  let node: Node | null = walker.currentNode
-  for (; node; node = walker.nextNode()) {
-    if (node.nodeType !== Node.TEXT_NODE || !range.intersectsNode(node)) continue
+  const add = (character: string, measured: Element | Range) => {
+    // A letter after a soft hyphen also reports the hyphen, at the end of the line before.
+    const box = [...measured.getClientRects()].at(-1)
+    if (box?.height) characters.push({ character, left: box.left, top: box.top })
+  }
+  const walker = doc.createTreeWalker(range.commonAncestorContainer)
+  for (let node: Node | null = walker.currentNode; node; node = walker.nextNode()) {
+    if (!range.intersectsNode(node)) continue
+    if (node.nodeName.toLowerCase() === 'img') add('picture', node as Element)
+    if (node.nodeType !== Node.TEXT_NODE) continue
     const from = node === range.startContainer ? range.startOffset : 0
     const to = node === range.endContainer ? range.endOffset : node.nodeValue!.length
     for (let offset = from; offset < to; offset++) {
@@ -79,8 +86,7 @@ export function visibleCharacters(range: Range): PlacedCharacter[] {
       if (/\s/.test(character)) continue
       measure.setStart(node, offset)
       measure.setEnd(node, offset + 1)
-      const { left, top, height } = measure.getBoundingClientRect()
-      if (height) characters.push({ character, left, top })
+      add(character, measure)
     }
   }
   return characters

@@ -24,12 +24,8 @@ test.each([
   const doc = await showChapter(BODY, { css: CSS })
   const pageCount = layOutColumns(doc, size)
   const { width, gap } = size
-  const columns = extractColumnRanges(doc, {
-    pageCount: pageCount + 1,
-    startX: gap / 2,
-    columnWidth: width - gap,
-    gap,
-  })
+  const geometry = { pageCount: pageCount + 1, startX: gap / 2, columnWidth: width - gap, gap }
+  const columns = extractColumnRanges(doc, geometry)
   const all = doc.createRange()
   all.setStart(doc.body, 0)
   all.setEndBefore(doc.querySelector('.nuvik-handle')!)
@@ -45,6 +41,25 @@ test.each([
   for (let column = 0; column < pageCount; column++) {
     const page = getVisibleRange(doc, column * width, (column + 1) * width, (rect) => rect)!
     expect(visibleCharacters(page)).toEqual(texts[column])
+    const [alone] = extractColumnRanges(doc, { ...geometry, from: column, to: column + 1 })
+    expect(visibleCharacters(alone!)).toEqual(texts[column])
+  }
+})
+
+test('a box as high as one page may hold many', async () => {
+  const doc = await showChapter(
+    `<div>${Array.from({ length: 20 }, (_, i) => paragraph(i)).join('')}</div>`,
+    {
+      css: 'body, div { height: 100% }',
+    },
+  )
+  const pageCount = layOutColumns(doc)
+  const columns = extractColumnRanges(doc, { pageCount, startX: 10, columnWidth: 370, gap: 20 })
+  expect(pageCount).toBeGreaterThan(2)
+  for (const [column, range] of columns.entries()) {
+    expect(visibleCharacters(range!).length).toBeGreaterThan(100)
+    const page = getVisibleRange(doc, column * 390, column * 390 + 390, (rect) => rect)!
+    expect(visibleCharacters(page)).toEqual(visibleCharacters(range!))
   }
 })
 

@@ -1,0 +1,41 @@
+import type { RangeCopy } from './copyRange'
+import { holdsLines } from './cutBlocks'
+import { dropGenerated } from './pseudoElements'
+
+/** What decides where the letters of a block stand. */
+const PROPERTIES = [
+  'font-size',
+  'font-style',
+  'font-weight',
+  'font-variant-caps',
+  'text-transform',
+  'text-align',
+  'text-indent',
+  'letter-spacing',
+  'line-height',
+  'margin-top',
+  'margin-right',
+  'margin-bottom',
+  'margin-left',
+]
+
+/**
+ * The copied blocks have other parents and neighbours than the originals, so rules such as "the first
+ * paragraph in its parent" fit them differently; they take over what the originals look like.
+ */
+export function keepStyles({ elements }: RangeCopy): void {
+  const blocks = elements.filter(({ source }) => holdsLines(source))
+  const changes = blocks.flatMap(({ source, copy }) => {
+    const [wanted, given] = [getComputedStyle(source), getComputedStyle(copy)]
+    return PROPERTIES.map((name) => ({ copy, name, value: wanted.getPropertyValue(name) })).filter(
+      ({ name, value }) => given.getPropertyValue(name) !== value,
+    )
+  })
+  const initials = blocks.filter(({ source, copy }) => hasInitial(copy) && !hasInitial(source))
+  for (const { copy, name, value } of changes) copy.style.setProperty(name, value, 'important')
+  for (const { copy } of initials) dropGenerated(copy, 'initial')
+}
+
+function hasInitial(block: Element): boolean {
+  return getComputedStyle(block, '::first-letter').fontSize !== getComputedStyle(block).fontSize
+}
