@@ -41,9 +41,13 @@ export async function preloadScreen({ path }: ScreenEntry): Promise<boolean> {
   }
 }
 
-/** Loads the code of every screen, one after the other, so that later taps never wait for it. */
-export async function preloadScreens(): Promise<void> {
-  for (const entry of ROUTED_SCREENS) await preloadScreen(entry)
+/** Loads every screen's code, one after the other; true when all of it is there. */
+export async function preloadScreens(): Promise<boolean> {
+  let complete = true
+  for (const entry of [...TAB_PAGES, ...ROUTED_SCREENS]) {
+    complete = (await preloadScreen(entry)) && complete
+  }
+  return complete
 }
 
 function ComingScreen({ path, title }: { path: string; title: string }) {

@@ -1,0 +1,19 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { HashRouter } from 'react-router-dom'
+import { preloadScreens } from './Screen'
+
+/** Late enough to leave the first page alone. */
+const PRELOAD_AFTER_MS = 2500
+
+/**
+ * The hash router. At first a navigation keeps the old page in view until the new one's code is
+ * there; once all code is loaded, pages change within the frame of the tap.
+ */
+export function AppRouter({ children }: { children: ReactNode }) {
+  const [allLoaded, setAllLoaded] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => preloadScreens().then(setAllLoaded), PRELOAD_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return <HashRouter useTransitions={!allLoaded}>{children}</HashRouter>
+}
