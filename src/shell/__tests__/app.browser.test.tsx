@@ -76,6 +76,20 @@ test('a word link from the notebook lies above it; one without its word stands a
   await vi.waitFor(() => expect(layer('/staging').inert).toBe(true))
 })
 
+test("the browser's back button takes an open sheet of a tab page along", async () => {
+  navigateTo('/settings')
+  await settled()
+  const closed = vi.fn()
+  window.addEventListener('nuvik:close-overlays', closed)
+  history.back()
+  await vi.waitFor(() => expect(layer('/').inert).toBe(false))
+  expect(closed).toHaveBeenCalledTimes(1)
+  navigateTo('/settings')
+  await settled()
+  expect(closed).toHaveBeenCalledTimes(1)
+  window.removeEventListener('nuvik:close-overlays', closed)
+})
+
 test('the theme follows the phone only while the user wants that', async () => {
   const theme = () => document.documentElement.dataset.theme
   setTheme('system')

@@ -65,7 +65,9 @@ export function Icon({ name, size, className }: IconProps) {
 }
 
 // The sprite stands in the page itself: a file of its own would let icons appear after their buttons.
-const host = document.createElement('div')
-host.hidden = true
-host.innerHTML = sprite
-document.documentElement.append(host)
+if (typeof document !== 'undefined') {
+  const host = document.createElement('div')
+  host.hidden = true
+  host.innerHTML = sprite
+  document.documentElement.append(host)
+}

@@ -1,5 +1,12 @@
 import { Suspense, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { matchRoutes, type RouteObject, useLocation, useRoutes } from 'react-router-dom'
+import {
+  matchRoutes,
+  type RouteObject,
+  useLocation,
+  useNavigationType,
+  useRoutes,
+} from 'react-router-dom'
+import { closeTopOverlay } from '../navigation/overlayEvent'
 import { RouterSync } from '../navigation/RouterSync'
 import type { RouteState } from '../navigation/routeStore'
 import { ROUTES } from '../navigation/routes'
@@ -107,12 +114,15 @@ function usePageTransition(
   startFade: (from: string, to: string) => void,
 ): void {
   const shownPath = useRef(pathname)
+  const byBrowser = useNavigationType() === 'POP'
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new path starts a transition
   useLayoutEffect(() => {
     const content = contentRef.current
     const from = shownPath.current
     if (!content || from === pathname) return
     shownPath.current = pathname
+    // A tab page outlives the browser's back button, and so would a sheet that it has open.
+    if (byBrowser) closeTopOverlay()
     if (consumeReaderExit()) playReaderExit(content)
     else playTransition(content, transitionKind(from, pathname))
     startFade(from, pathname)
