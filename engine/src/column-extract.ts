@@ -43,7 +43,9 @@ export function getVisibleRange(
     if (right < start + TOLERANCE || left > end - TOLERANCE) return 'outside'
     return left >= start - TOLERANCE && right <= end + TOLERANCE ? 'inside' : 'partly'
   })
-  const [first, last] = [nodes[0], nodes.at(-1)]
+  // A picture that reaches out of the window counts where there is nothing else.
+  const whole = nodes.filter(({ cut }) => !cut)
+  const [first, last] = [whole[0] ?? nodes[0], whole.at(-1) ?? nodes.at(-1)]
   if (first && last)
     return rangeBetween(first.node, last.node, { left: start, right: end }, mapRect)
   const nothing = doc.createRange()
@@ -86,6 +88,8 @@ export function extractColumnRanges(
 
 interface PlacedNode extends Interval {
   node: Node
+  /** An element without content of its own, such as a picture, that lies only partly inside. */
+  cut?: boolean
 }
 
 /**
@@ -108,13 +112,15 @@ function placedNodes(
     const place = element ? placeOfElement(element, mapRect) : placeOf(measure, mapRect)
     // An element without a box of its own may still hold displayed text.
     const verdict = place ? judge(place) : element ? 'partly' : 'outside'
-    if (verdict === 'partly' && element) return inlineRuns(element).forEach(visit)
-    if (verdict === 'partly' && run.length > 1) {
+    const runs = verdict === 'partly' && element ? inlineRuns(element) : []
+    if (runs.length > 0) {
+      runs.forEach(visit)
+    } else if (verdict === 'partly' && run.length > 1) {
       const middle = run.length >> 1
       visit(run.slice(0, middle))
       visit(run.slice(middle))
     } else if (place && verdict !== 'outside') {
-      nodes.push({ node: first, ...place })
+      nodes.push({ node: first, ...place, cut: verdict === 'partly' && !!element })
       if (last !== first) nodes.push({ node: last, ...place })
     }
   }

@@ -63,15 +63,24 @@ test('a box as high as one page may hold many', async () => {
   }
 })
 
-test('a picture alone in its column has a range, a window without content the start of the body', async () => {
-  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="500"/>'
-  const doc = await showChapter(`<p>before</p><p>${picture}</p>`)
+test('a picture alone on its page has a range, whatever its size', async () => {
+  const picture = (size: string) => `<p><svg xmlns="http://www.w3.org/2000/svg" ${size}/></p>`
+  const doc = await showChapter(
+    `<p>before</p>${picture('width="300" height="500"')}${picture('width="600" height="500"')}
+    <div style="height: 900px; background: red"></div>`,
+  )
   const pageCount = layOutColumns(doc)
   const columns = extractColumnRanges(doc, { pageCount, startX: 10, columnWidth: 370, gap: 20 })
-  expect(columns[1]?.startContainer.nodeName).toBe('p')
+  const starts = columns.map((range) => range?.startContainer.nodeName)
+  expect(starts).toEqual(['p', 'p', 'p', 'div', 'div'])
+  const page = getVisibleRange(doc, 2 * 390, 3 * 390, (rect) => rect)
+  expect(page?.startContainer.nodeName).toBe('p')
+})
 
-  const nothing = getVisibleRange(doc, 5000, 6000, (rect) => rect)
-  expect(nothing).toMatchObject({ startContainer: doc.body, startOffset: 0, collapsed: true })
+test('a window that shows nothing gives the start of the body, no document no range', async () => {
+  const doc = await showChapter('<p>text</p>')
+  const { startContainer, startOffset, collapsed } = getVisibleRange(doc, 5e3, 6e3, (rect) => rect)!
+  expect([startContainer, startOffset, collapsed]).toEqual([doc.body, 0, true])
   expect(getVisibleRange(null, 0, 1, (rect) => rect)).toBeUndefined()
   expect(extractColumnRanges(doc, { pageCount: 0, startX: 0, columnWidth: 1, gap: 0 })).toEqual([])
 })
