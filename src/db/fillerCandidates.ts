@@ -9,8 +9,10 @@ export type FillerSource = 'future' | 'mature'
 
 export const FILLER_FUTURE_WINDOW_DAYS = 30
 
-/** Cards that a reader with a limit takes at a time; also read at a time when looking through all. */
+/** How many candidates a wait is served at a time. */
 export const FILLER_PAGE_SIZE = 100
+
+const NO_LIMIT = Number.POSITIVE_INFINITY
 
 export interface FillerScope {
   roots: Set<number>
@@ -50,28 +52,32 @@ export async function fetchTodayStudied(
 
 /** Reviews of the coming days, the soonest due first. */
 export async function fetchFutureReviewCandidates(query: FillerQuery): Promise<Card[]> {
-  const { now, futureWindowDays = FILLER_FUTURE_WINDOW_DAYS, limit } = query
+  const { now, futureWindowDays = FILLER_FUTURE_WINDOW_DAYS, limit = NO_LIMIT } = query
+  if (query.scope.roots.size === 0) return []
   const tomorrow = addDays(startOfDay(now), 1)
   const lastDay = addDays(tomorrow, Math.max(1, futureWindowDays))
-  const candidates: Card[] = []
-  for await (const page of readCandidates(query, tomorrow, lastDay)) {
-    candidates.push(...page)
-    if (limit !== undefined && candidates.length >= limit) break
+  for (let count = 2 * limit; ; count *= 2) {
+    const coming = db.cards.where('nextReviewAt').between(tomorrow, lastDay, true, true)
+    const cards = await coming.limit(count).toArray()
+    const candidates = cards.filter((card) => isCandidate(card, query))
+    const isComplete = candidates.length >= limit || cards.length < count
+    if (isComplete) return candidates.slice(0, limit)
   }
-  return candidates.slice(0, limit)
 }
 
 /** Reviews from tomorrow on, the most stable first. */
 export async function fetchMatureReviewCandidates(query: FillerQuery): Promise<Card[]> {
-  const { now, limit = Number.POSITIVE_INFINITY } = query
+  const { now, limit = NO_LIMIT } = query
+  if (query.scope.roots.size === 0) return []
   const tomorrow = addDays(startOfDay(now), 1)
+  const ids = await db.cards.where('nextReviewAt').aboveOrEqual(tomorrow).primaryKeys()
   let candidates: Card[] = []
-  for await (const page of readCandidates(query, tomorrow, Number.MAX_SAFE_INTEGER)) {
-    candidates.push(...page)
-    // Nothing tells the stable cards but reading them all; only the best are worth keeping.
-    if (candidates.length > 2 * limit) {
-      candidates = candidates.sort(byMaturity).slice(0, limit)
-    }
+  // Only reading them all shows the stable ones: in pages, so that the screen stays responsive,
+  // and without keeping what falls behind.
+  for (let start = 0; start < ids.length; start += FILLER_PAGE_SIZE) {
+    const cards = await db.cards.bulkGet(ids.slice(start, start + FILLER_PAGE_SIZE))
+    for (const card of cards) if (card && isCandidate(card, query)) candidates.push(card)
+    if (candidates.length > 2 * limit) candidates = candidates.sort(byMaturity).slice(0, limit)
   }
   return candidates.sort(byMaturity).slice(0, limit)
 }
@@ -92,29 +98,14 @@ export async function fetchFillerCandidates(
   return []
 }
 
-/** Page by page in the order of the due times, so that the screen stays responsive. */
-async function* readCandidates(
-  { scope, excludeIds, excludeFronts }: FillerQuery,
-  firstDueAt: number,
-  lastDueAt: number,
-): AsyncGenerator<Card[]> {
-  if (scope.roots.size === 0) return
-  const ids = await db.cards
-    .where('nextReviewAt')
-    .between(firstDueAt, lastDueAt, true, true)
-    .primaryKeys()
-  const wanted = excludeIds ? ids.filter((id) => !excludeIds.has(id)) : ids
-  for (let start = 0; start < wanted.length; start += FILLER_PAGE_SIZE) {
-    const page = await db.cards.bulkGet(wanted.slice(start, start + FILLER_PAGE_SIZE))
-    yield page.filter(
-      (card) =>
-        card !== undefined &&
-        card.type === CardType.Review &&
-        card.queue === CardQueue.Review &&
-        !excludeFronts?.has(normalizeFront(card.front)) &&
-        scope.roots.has(scope.resolveRoot(card.deckId)),
-    ) as Card[]
-  }
+function isCandidate(card: Card, { scope, excludeIds, excludeFronts }: FillerQuery): boolean {
+  return (
+    card.type === CardType.Review &&
+    card.queue === CardQueue.Review &&
+    !excludeIds?.has(card.id) &&
+    !excludeFronts?.has(normalizeFront(card.front)) &&
+    scope.roots.has(scope.resolveRoot(card.deckId))
+  )
 }
 
 function byMaturity(a: Card, b: Card): number {

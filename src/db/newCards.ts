@@ -56,15 +56,14 @@ export async function buildNewCardIndex(
 
   const roots = new Set(rootIds)
   const rootOf = createRootResolver(decks)
-  const deckIds = new Set([...decks.map((deck) => deck.id), ...rootIds])
-  const placed = await locateNewCards([...deckIds].filter((id) => roots.has(rootOf(id))))
-  for (const { id, deckId } of placed) {
+  for (const { id, deckId } of await locateNewCards()) {
     const root = rootOf(deckId)
+    if (!roots.has(root)) continue
     const ids = index.byRoot.get(root)
     if (ids) ids.push(id)
     else index.byRoot.set(root, [id])
+    index.total += 1
   }
-  index.total = placed.length
 
   const firstCards = await db.cards.bulkGet([...index.byRoot.values()].map((ids) => ids[0]!))
   for (const card of existing(firstCards)) index.firstNewAt.set(rootOf(card.deckId), card.createdAt)
@@ -151,27 +150,29 @@ async function newCardIdsAfter(deckIds: number[], cursor: number): Promise<numbe
   return ids.filter((id) => inScope.has(id))
 }
 
-/** Reading a whole card takes a browser as long as reading some twenty keys. */
-const KEYS_PER_CARD = 20
+const FIRST_SAMPLE = 16
 
-/** All new cards of these decks in the order of introduction, each with its deck. */
-function locateNewCards(deckIds: number[]): Promise<readonly Pick<Card, 'id' | 'deckId'>[]> {
-  const inScope = new Set(deckIds)
+/**
+ * All new cards in the order of introduction, each with its deck. Reading a card takes a browser as
+ * long as reading twenty keys, so a sample of the cards tells their decks, and the keys of these
+ * decks place most of the others.
+ */
+function locateNewCards(): Promise<Pick<Card, 'id' | 'deckId'>[]> {
   return db.transaction('r', db.cards, async () => {
-    const [newCount, cardCount] = await Promise.all([newCardsAfter(-1).count(), db.cards.count()])
-    if (newCount * KEYS_PER_CARD < cardCount) {
-      const cards = await newCardsAfter(-1).toArray()
-      return cards.filter((card) => inScope.has(card.deckId))
-    }
-    const [ids, byDeck] = await Promise.all([
-      newCardsAfter(-1).primaryKeys(),
-      Promise.all(deckIds.map((id) => cardIdsOfDecks([id]))),
-    ])
+    const ids = await newCardsAfter(-1).primaryKeys()
     const deckOf = new Map<number, number>()
-    byDeck.forEach((cardIds, i) => {
-      for (const id of cardIds) deckOf.set(id, deckIds[i]!)
-    })
-    return ids.flatMap((id) => (deckOf.has(id) ? { id, deckId: deckOf.get(id)! } : []))
+    let unplaced = ids
+    for (let size = FIRST_SAMPLE; unplaced.length > 0; size *= 2) {
+      const step = Math.ceil(unplaced.length / size)
+      const sample = existing(await db.cards.bulkGet(unplaced.filter((_, i) => i % step === 0)))
+      const deckIds = [...new Set(sample.map(({ deckId }) => deckId))]
+      const cardIds = await Promise.all(deckIds.map((deckId) => cardIdsOfDecks([deckId])))
+      deckIds.forEach((deckId, i) => {
+        for (const id of cardIds[i]!) deckOf.set(id, deckId)
+      })
+      unplaced = unplaced.filter((id) => !deckOf.has(id))
+    }
+    return ids.map((id) => ({ id, deckId: deckOf.get(id)! }))
   })
 }
 

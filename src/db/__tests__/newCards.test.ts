@@ -46,28 +46,37 @@ test('pages follow the order of introduction past the cards of other decks', asy
   expect(await countNewCardsAfter([1], -1, 0)).toBe(0)
 })
 
-// Few new cards are read whole, many are told by their keys; the answer must be the same.
-test.each([0, 200])(
-  'the index lists the new cards of each root among %i others',
-  async (others) => {
-    await db.cards.bulkAdd([
-      makeCard({ id: 1, deckId: 2, randomOrder: 9, createdAt: 50 }),
-      makeCard({ id: 2, deckId: 1, randomOrder: 3, createdAt: 70 }),
-      makeCard({ id: 3, deckId: 3 }),
-      ...range(1000, 999 + others).map((id) => makeCard({ id, type: CardType.Review })),
-    ])
-    const index = await buildNewCardIndex(decks, [1, 8])
-    expect(index).toEqual({
-      byRoot: new Map([[1, [2, 1]]]),
-      total: 2,
-      firstNewAt: new Map([[1, 70]]),
-    })
-    await db.cards.delete(2)
-    expect(await fetchNewCardPageFromIndex(index, 1, 0)).toMatchObject([{ id: 1 }])
-    expect(await fetchNewCardPageFromIndex(index, 1, 0, 1)).toEqual([])
-    expect(await fetchNewCardPageFromIndex(index, 8, 0)).toEqual([])
-  },
-)
+test('the index lists the new cards of each root in their order', async () => {
+  const dayDecks = range(100, 199).map((id) => ({
+    ...decks[0]!,
+    id,
+    name: `day ${id}`,
+    parentId: 3,
+  }))
+  await db.cards.bulkAdd([
+    makeCard({ id: 1, deckId: 2, randomOrder: 9, createdAt: 50 }),
+    makeCard({ id: 2, deckId: 1, randomOrder: 3, createdAt: 70 }),
+    makeCard({ id: 3, deckId: 1, type: CardType.Review }),
+    makeCard({ id: 4, deckId: 77 }),
+    ...range(1000, 1299).map((id) => makeCard({ id, deckId: 100 + ((id * 7) % 100) })),
+  ])
+  const index = await buildNewCardIndex([...decks, ...dayDecks], [1, 3, 8])
+  expect(index).toEqual({
+    byRoot: new Map([
+      [1, [2, 1]],
+      [3, range(1000, 1299)],
+    ]),
+    total: 302,
+    firstNewAt: new Map([
+      [1, 70],
+      [3, 1000],
+    ]),
+  })
+  await db.cards.delete(2)
+  expect(await fetchNewCardPageFromIndex(index, 1, 0)).toMatchObject([{ id: 1 }])
+  expect(await fetchNewCardPageFromIndex(index, 1, 0, 1)).toEqual([])
+  expect(await fetchNewCardPageFromIndex(index, 8, 0)).toEqual([])
+})
 
 test('renumbering follows creation, then id, and touches new cards only', async () => {
   const undated = makeCard({ id: 4 })
