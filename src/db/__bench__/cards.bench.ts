@@ -8,6 +8,7 @@ import {
   getDescendantDeckIds,
   rateCard,
 } from '../database'
+import { bareTransaction } from './bareTransaction'
 
 const BOOK = 101
 let deckIds: number[] = []
@@ -58,17 +59,4 @@ export const rating: Bench = {
         reviewAt: 1,
       })
     }),
-}
-
-function bareTransaction(
-  mode: IDBTransactionMode,
-  names: string[],
-  work: (stores: IDBObjectStore[]) => unknown,
-): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const transaction = db.backendDB().transaction(names, mode)
-    transaction.oncomplete = () => resolve()
-    transaction.onabort = () => reject(transaction.error)
-    work(names.map((name) => transaction.objectStore(name)))
-  })
 }
