@@ -1,0 +1,128 @@
+import type { DictEntry } from './dictionaryClient'
+
+/** What an entry says about one part of speech. */
+export interface PosGroup {
+  /** Such as "n."; "other" for lines that name none. */
+  pos: string
+  posLabel: string
+  definitions: string[]
+}
+
+/** The parts of speech in the order of their groups, with the other ways to write them. */
+const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = [
+  ['core.', '核心义'],
+  ['n.', '名词', 'noun', 'n', 'pl.'],
+  ['v.', '动词', 'v.', 'verb', 'v', 'vbl.', 'vbn.', 'vbg.', 'vbs.', 'vbz.'],
+  ['vt.', '及物动词', 'vt'],
+  ['vi.', '不及物动词', 'vi'],
+  ['adj.', '形容词', 'a.', 'adj.', 'adjective', 'adj'],
+  ['adv.', '副词', 'adverb', 'adv'],
+  ['prep.', '介词', 'preposition', 'prep'],
+  ['conj.', '连词', 'conjunction', 'conj'],
+  ['pron.', '代词', 'pronoun', 'pron'],
+  ['det.', '限定词', 'determiner', 'det'],
+  ['aux.', '助动词', 'aux'],
+  ['num.', '数词', 'number', 'num'],
+  ['int.', '感叹词', 'interjection', 'int'],
+  ['abbr.', '缩写', 'abbr'],
+  ['art.', '冠词', 'art'],
+]
+const OTHER = 'other'
+
+const ORDER = new Map(PARTS_OF_SPEECH.map(([tag], i) => [tag, i]))
+const LABELS = new Map([[OTHER, '其他'], ...PARTS_OF_SPEECH.map(([tag, label]) => [tag, label])] as [
+  string,
+  string,
+][])
+const TAG_OF_SPELLING = new Map(
+  PARTS_OF_SPEECH.flatMap(([tag, , ...spellings]) => spellings.map((spelling) => [spelling, tag])),
+)
+
+const POS_PREFIX =
+  /^(?:core|vbl|vbn|vbg|vbs|vbz|pl|n|vt|vi|adj|a|adv|prep|pron|num|conj|int|det|abbr|aux|art|v)\.\s*/i
+
+const INFLECTION_NOTE =
+  /[的之](?:过去式|过去分词|现在分词|第三人称单数|比较级|最高级|复数|名词复数|所有格)|:Template:/
+
+/** An entry's glosses by part of speech, each definition once. */
+export function definitionsByPos({ t = '', pos }: DictEntry): PosGroup[] {
+  const groups = new Map<string, string[]>()
+  for (const line of t.split('\n').map((text) => text.trim())) {
+    const token = POS_PREFIX.exec(line)?.[0] ?? ''
+    const tag = token ? normalizePosTag(token) : OTHER
+    const definition = stripLeadingTags(line.slice(token.length))
+    if (!definition) continue
+    const group = groups.get(tag)
+    if (group) group.push(definition)
+    else groups.set(tag, [definition])
+  }
+
+  const unnamed = groups.get(OTHER)
+  const entryTag = normalizePosTag(pos?.trim().split(/\s+/)[0] ?? '')
+  if (unnamed && groups.size === 1 && entryTag) {
+    groups.clear()
+    groups.set(entryTag, unnamed)
+  }
+  return Array.from(groups, ([tag, definitions]) => ({
+    pos: tag,
+    posLabel: LABELS.get(tag) ?? tag,
+    definitions: dedupeDefinitions(definitions),
+  })).sort((a, b) => placeOf(a.pos) - placeOf(b.pos))
+}
+
+/** Whether an entry only says which form of another word it is. */
+export function isInflectionOnly({ t = '' }: DictEntry): boolean {
+  return INFLECTION_NOTE.test(t)
+}
+
+/** The usual tag for a part of speech, however a dictionary writes it. */
+export function normalizePosTag(token: string): string {
+  const written = token.trim().toLowerCase()
+  const parts = [written, ...written.split(/[/\s]+/).map((part) => part.replace(/:\d+$/, ''))]
+  for (const part of parts) {
+    const tag = TAG_OF_SPELLING.get(part)
+    if (tag) return tag
+  }
+  return written
+}
+
+/** Takes away subject tags such as "[网络]" from the start of a gloss. */
+export function stripLeadingTags(text: string): string {
+  return text.replace(/^(?:\[[^\]]{1,20}\]\s*)+/, '').trim()
+}
+
+/** Splits a gloss at its commas and semicolons, but not inside brackets. */
+export function splitDefinitionParts(text: string): string[] {
+  const parts = ['']
+  let depth = 0
+  for (const character of text) {
+    if ('(（[【'.includes(character)) depth += 1
+    else if (')）]】'.includes(character)) depth = Math.max(0, depth - 1)
+    if (depth === 0 && ',，;；、'.includes(character)) parts.push('')
+    else parts[parts.length - 1] += character
+  }
+  return parts.map((part) => part.trim()).filter(Boolean)
+}
+
+/** Leaves out every definition whose parts another one has too. */
+export function dedupeDefinitions(definitions: string[]): string[] {
+  const distinct = [...new Set(definitions)]
+  const parts = distinct.map((definition) => new Set(splitDefinitionParts(definition)))
+  return distinct.filter((_, i) => {
+    const own = parts[i]!
+    return !parts.some((other, j) => {
+      const isCovered = j !== i && [...own].every((part) => other.has(part))
+      return isCovered && (other.size > own.size || j < i)
+    })
+  })
+}
+
+/** The word that a selection in a text names, without the punctuation around it. */
+export function firstSelectedWord(text: string): string {
+  const [first = ''] = text.trim().split(/\s+/)
+  return first.replace(/^[^a-z]+|[^a-z]+$/gi, '')
+}
+
+function placeOf(tag: string): number {
+  return tag === OTHER ? 100 : (ORDER.get(tag) ?? 99)
+}
