@@ -4,8 +4,25 @@
  * analyser while its module loads, since those import this one.
  */
 
+export {
+  applyPendingArticleJudgments,
+  listJudgmentsByDate,
+  markJudgmentApplied,
+  markJudgmentDropped,
+  pendingJudgments,
+  putJudgment,
+} from './articleJudgments'
+export * from './articles'
+export { triggerBookAnalysis } from './bookAnalysis'
+export * from './bookArchive'
+export * from './bookCaches'
+export * from './bookShelf'
+export * from './books'
+export * from './bookTrash'
 export * from './cardBack'
 export { deleteCard, deleteCards, deleteDeck } from './cardDeletion'
+export * from './cardified'
+export * from './cardLinks'
 export * from './cardSections'
 export * from './cardSummary'
 export {
@@ -17,6 +34,7 @@ export {
   getCardsByDeckPaginated,
   updateCard,
 } from './cards'
+export { cardWordOf, frontFirstLine, numberDuplicateCardWords } from './cardWords'
 export { type DailyStudyPlan, dailyInit, getDueCardsForDeckIds } from './dailyQueue'
 export * from './dailySession'
 export * from './dailyStats'
@@ -35,15 +53,61 @@ export * from './deviceId'
 export * from './dueForecast'
 export * from './fillerCandidates'
 export * from './highlightWord'
+export * from './linkTypes'
 export * from './media'
 export * from './newCards'
+export * from './noteFront'
 export { buildRedistributedByDay, parseRedistributedIds } from './overdue'
 export * from './packages'
+export * from './pairNotes'
+export * from './progress'
 export * from './pronunciation'
 export * from './rating'
+export * from './readingExposure'
+export * from './readingPlan'
+export * from './readingPlanDays'
+export * from './readingTime'
 export * from './schema'
+export * from './senseCandidates'
 export * from './settings'
+export * from './spotChecks'
 export * from './stagedWordDeletion'
+export * from './stagedWordFilters'
+export * from './stagedWordSearch'
+export {
+  addStagedWord,
+  getStagedWordHistory,
+  getStagedWordsPaged,
+  getStagedWordsWithCounts,
+  type NewStagedWord,
+  normalizeSentence,
+  normalizeWord,
+  setHighlightInReaderForWord,
+  updateStagedWordSnapshot,
+  type WordMarkEntry,
+} from './stagedWords'
 export * from './studyScope'
 export * from './todayReview'
+export * from './vocabLog'
+export * from './wordbooks'
+export {
+  type CardifyAction,
+  createCardFromSelections,
+  type QuickCard,
+  quickCardFromLookup,
+  type SenseSelection,
+  undoCardifyAction,
+  undoQuickCard,
+} from './wordCards'
+export {
+  addWordLink,
+  emptyLinks,
+  getWordLinks,
+  getWordLinksMap,
+  type LinkedWordRef,
+  removeIncomingWordLinks,
+  removeWordLink,
+  type WordLinksByType,
+} from './wordLinks'
+export * from './wordNotes'
 export * from './workload'

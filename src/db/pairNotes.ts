@@ -43,7 +43,9 @@ export async function getWordPairNotesMap(pairs: LinkedPair[]): Promise<Map<stri
     if (first && second) keys.set(pairKeyString(a, b, type), [first, second, type])
   }
   const notes = await db.wordPairNotes.bulkGet([...keys.values()])
-  return new Map(notes.filter((note) => note !== undefined).map((note) => [keyOf(note), note.content]))
+  return new Map(
+    notes.filter((note) => note !== undefined).map((note) => [keyOf(note), note.content]),
+  )
 }
 
 /** Whether a link of this type still joins two words, from either side. */

@@ -30,10 +30,10 @@ const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = 
 const OTHER = 'other'
 
 const ORDER = new Map(PARTS_OF_SPEECH.map(([tag], i) => [tag, i]))
-const LABELS = new Map([[OTHER, '其他'], ...PARTS_OF_SPEECH.map(([tag, label]) => [tag, label])] as [
-  string,
-  string,
-][])
+const LABELS = new Map([
+  [OTHER, '其他'],
+  ...PARTS_OF_SPEECH.map(([tag, label]) => [tag, label]),
+] as [string, string][])
 const TAG_OF_SPELLING = new Map(
   PARTS_OF_SPEECH.flatMap(([tag, , ...spellings]) => spellings.map((spelling) => [spelling, tag])),
 )

@@ -1,0 +1,213 @@
+import { analysisOf } from './bookAnalysis'
+import { bookDataToArrayBuffer } from './books'
+import {
+  clampWord,
+  computeBoundaries,
+  computeCumulativeWords,
+  dayWordCount,
+  deriveReadingPlanStats,
+  globalWordAt,
+  isValidTargetDays,
+  spineIndexFromCfi,
+} from './readingPlanDays'
+import { type Book, type BookReadingPlan, db, type EpubProgress } from './schema'
+
+export const READING_PLAN_ALGO_VERSION = 1
+
+/** The words of a book by section. */
+export interface SectionWordCounts {
+  sectionWords: number[]
+  totalWords: number
+  computedAt: number
+}
+
+/** Told when the reader has passed the end of a plan's day. */
+export interface PlanDayCompletion {
+  bookId: number
+  completedDays: number
+  actualDays: number
+  /** The words of the day that was just completed. */
+  dayWords: number
+}
+
+export type ApplyPlanResult =
+  { ok: true; plan: BookReadingPlan } | { ok: false; reason: 'invalid' | 'empty' | 'error' }
+
+/** The failure of a book without any body text. */
+const EMPTY = 'empty'
+
+const runningCounts = new Map<number, Promise<SectionWordCounts>>()
+const completionListeners = new Set<(completion: PlanDayCompletion) => void>()
+
+export function getReadingPlan(bookId: number): Promise<BookReadingPlan | undefined> {
+  return db.bookReadingPlan.get(bookId)
+}
+
+/** The counting of a book's words while it runs. */
+export function getReadingPlanTask(bookId: number): Promise<SectionWordCounts> | null {
+  return runningCounts.get(bookId) ?? null
+}
+
+/** Divides a book into days; a plan made before keeps how far it was read. Never fails. */
+export async function applyReadingPlan(
+  book: Book,
+  targetDays: number,
+  position?: Pick<EpubProgress, 'cfi' | 'fraction'> | null,
+): Promise<ApplyPlanResult> {
+  if (!book.id || !isValidTargetDays(targetDays)) return { ok: false, reason: 'invalid' }
+  try {
+    const { sectionWords, totalWords, computedAt } = await ensureSectionWords(book)
+    if (totalWords <= 0) return { ok: false, reason: EMPTY }
+    const counts = {
+      totalWords,
+      sectionWords,
+      cumulativeWords: computeCumulativeWords(sectionWords),
+    }
+    const start =
+      position && globalWordAt(counts, spineIndexFromCfi(position.cfi), position.fraction)
+    const plan = await db.transaction('rw', db.bookReadingPlan, async () => {
+      // Read only now, since the user may have read on while the words were counted.
+      const earlier = await getReadingPlan(book.id)
+      const made = {
+        bookId: book.id,
+        targetDays,
+        ...counts,
+        boundaries: computeBoundaries(totalWords, targetDays),
+        lastWord: clampWord(earlier?.lastWord ?? start ?? 0, totalWords),
+        furthestWord: clampWord(earlier?.furthestWord ?? start ?? 0, totalWords),
+        algoVersion: READING_PLAN_ALGO_VERSION,
+        sourceSize: book.size,
+        sourceAddedAt: book.addedAt,
+        computedAt,
+        updatedAt: Date.now(),
+      }
+      // Days that are done already are not announced.
+      const lastNotifiedDay = deriveReadingPlanStats(made).completedDays
+      await db.bookReadingPlan.put({ ...made, lastNotifiedDay })
+      return { ...made, lastNotifiedDay }
+    })
+    return { ok: true, plan }
+  } catch (error) {
+    if (error instanceof Error && error.message === EMPTY) return { ok: false, reason: EMPTY }
+    console.error('[bookReadingPlanCrud] apply failed:', error)
+    return { ok: false, reason: 'error' }
+  }
+}
+
+/** Moves a plan to where the reader is and tells of a day that is done. Never fails. */
+export async function recordReadingPlanPosition(
+  bookId: number,
+  sectionIndex: number | null | undefined,
+  fraction: number | null | undefined,
+): Promise<void> {
+  if (!Number.isInteger(bookId)) return
+  try {
+    const plan = await movePlan(bookId, sectionIndex, fraction)
+    if (!plan) return
+    const { completedDays, actualDays } = deriveReadingPlanStats(plan)
+    if (completedDays <= plan.lastNotifiedDay) return
+    const dayWords = dayWordCount(plan, completedDays)
+    announce({ bookId, completedDays, actualDays, dayWords })
+  } catch (error) {
+    console.error('[bookReadingPlanCrud] position update failed:', error)
+  }
+}
+
+/** Notes that the user was told of a completed day; until then it is announced again. */
+export async function markReadingPlanNotified(bookId: number, day: number): Promise<void> {
+  if (!Number.isInteger(bookId) || !Number.isInteger(day) || day <= 0) return
+  try {
+    await db.transaction('rw', db.bookReadingPlan, async () => {
+      const plan = await getReadingPlan(bookId)
+      if (!plan || plan.lastNotifiedDay >= day) return
+      await db.bookReadingPlan.update(bookId, { lastNotifiedDay: day, updatedAt: Date.now() })
+    })
+  } catch (error) {
+    console.error('[bookReadingPlanCrud] mark notified failed:', error)
+  }
+}
+
+export function subscribeReadingPlanCompletion(
+  listener: (completion: PlanDayCompletion) => void,
+): () => void {
+  completionListeners.add(listener)
+  return () => completionListeners.delete(listener)
+}
+
+function announce(completion: PlanDayCompletion): void {
+  for (const listener of [...completionListeners]) {
+    try {
+      listener(completion)
+    } catch (error) {
+      console.error('[bookReadingPlanCrud] completion listener failed:', error)
+    }
+  }
+}
+
+/** Gives the plan as it is now, or nothing when the position did not change it. */
+function movePlan(
+  bookId: number,
+  sectionIndex: number | null | undefined,
+  fraction: number | null | undefined,
+): Promise<BookReadingPlan | undefined> {
+  return db.transaction('rw', db.bookReadingPlan, async () => {
+    const plan = await getReadingPlan(bookId)
+    const lastWord = plan && globalWordAt(plan, sectionIndex, fraction)
+    if (!plan || lastWord == null) return undefined
+    const furthestWord = Math.max(plan.furthestWord, lastWord)
+    if (lastWord === plan.lastWord && furthestWord === plan.furthestWord) return undefined
+    const changes = { lastWord, furthestWord, updatedAt: Date.now() }
+    await db.bookReadingPlan.update(bookId, changes)
+    return { ...plan, ...changes }
+  })
+}
+
+/** Reading a whole book takes long, so any earlier count that still holds goes first. */
+async function ensureSectionWords(book: Book): Promise<SectionWordCounts> {
+  const { ANALYZER_VERSION } = await import('../vocab/bookTextExtractor')
+  const [plan, analysis] = await Promise.all([
+    getReadingPlan(book.id),
+    db.bookAnalysis.get(book.id),
+  ])
+  if (plan && isCurrent(plan, book)) {
+    const { sectionWords, totalWords, computedAt } = plan
+    return { sectionWords, totalWords, computedAt }
+  }
+  if (analysis?.sectionWords && analysis.analyzerVersion === ANALYZER_VERSION) {
+    const { sectionWords, totalTokens, analyzedAt } = analysis
+    const totalWords = sumOf(sectionWords)
+    if (totalWords > 0 && totalWords === totalTokens) {
+      return { sectionWords, totalWords, computedAt: analyzedAt }
+    }
+  }
+  const running = runningCounts.get(book.id)
+  if (running) return running
+  const counting = countSectionWords(book).finally(() => runningCounts.delete(book.id))
+  runningCounts.set(book.id, counting)
+  return counting
+}
+
+async function countSectionWords({ id, data }: Book): Promise<SectionWordCounts> {
+  const { extractBookLemmaFreq } = await import('../vocab/bookTextExtractor')
+  const profile = await extractBookLemmaFreq(await bookDataToArrayBuffer(data), 'epub')
+  const { sectionWords, totalTokens } = profile
+  if (!sectionWords.length || totalTokens <= 0) throw new Error(EMPTY)
+  const analysis = analysisOf(id, profile)
+  await db.bookAnalysis.put(analysis)
+  return { sectionWords, totalWords: totalTokens, computedAt: analysis.analyzedAt }
+}
+
+function isCurrent(plan: BookReadingPlan, book: Book): boolean {
+  const { sectionWords, totalWords, algoVersion, sourceSize, sourceAddedAt } = plan
+  return (
+    algoVersion === READING_PLAN_ALGO_VERSION &&
+    sourceSize === book.size &&
+    sourceAddedAt === book.addedAt &&
+    totalWords > 0 &&
+    sumOf(sectionWords) === totalWords
+  )
+}
+
+function sumOf(words: number[]): number {
+  return words.reduce((sum, count) => sum + (count || 0), 0)
+}

@@ -1,0 +1,106 @@
+import { cfiSpineIndex } from '../utils/cfiSpineIndex'
+import type { BookReadingPlan } from './schema'
+
+export const PLAN_MIN_DAYS = 1
+export const PLAN_MAX_DAYS = 365
+
+export interface ReadingPlanStats {
+  actualDays: number
+  /** The day of the last position, which can lie before what was read already. */
+  currentDay: number
+  completedDays: number
+  nextUnreadDay: number | null
+  readPercent: number
+}
+
+export function isValidTargetDays(days: number): boolean {
+  return Number.isInteger(days) && days >= PLAN_MIN_DAYS && days <= PLAN_MAX_DAYS
+}
+
+/** A day holds at least one word. */
+export function actualDaysOf(totalWords: number, targetDays: number): number {
+  return Math.max(0, Math.min(totalWords, targetDays))
+}
+
+/** The word offsets at which the days end, from 0 to the last word; the first days take the rest. */
+export function computeBoundaries(totalWords: number, targetDays: number): number[] {
+  const days = actualDaysOf(totalWords, targetDays)
+  const boundaries = [0]
+  for (let day = 1; day <= days; day++) {
+    const words = Math.floor(totalWords / days) + (day <= totalWords % days ? 1 : 0)
+    boundaries.push(boundaries[day - 1]! + words)
+  }
+  return boundaries
+}
+
+/** How many words stand before each section, and in the whole book at the end. */
+export function computeCumulativeWords(sectionWords: (number | undefined)[]): number[] {
+  const sums = [0]
+  for (const words of sectionWords) sums.push(sums.at(-1)! + Math.max(0, words ?? 0))
+  return sums
+}
+
+/** The day that a word offset lies in, counted from 1; 0 without any words. */
+export function currentDayAt(word: number, boundaries: number[], totalWords: number): number {
+  const days = boundaries.length - 1
+  if (days <= 0 || totalWords <= 0) return 0
+  return Math.min(days, completedDaysAt(word, boundaries, totalWords) + 1)
+}
+
+export function dayWordCount({ boundaries }: BookReadingPlan, day: number): number {
+  return day >= 1 && day < boundaries.length ? boundaries[day]! - boundaries[day - 1]! : 0
+}
+
+export function averageWordsPerDay({ boundaries, totalWords }: BookReadingPlan): number {
+  const days = boundaries.length - 1
+  return days > 0 ? Math.round(totalWords / days) : 0
+}
+
+/** As `cfiSpineIndex`, but only for a position that can be one. */
+export function spineIndexFromCfi(cfi: string | null | undefined): number | null {
+  const index = cfiSpineIndex(cfi?.trim() ?? '')
+  return index !== null && Number.isInteger(index) && index >= 0 ? index : null
+}
+
+/** The word offset of a place in a section; null for a section that the plan does not know. */
+export function globalWordAt(
+  plan: Pick<BookReadingPlan, 'cumulativeWords' | 'sectionWords' | 'totalWords'>,
+  sectionIndex: number | null | undefined,
+  fraction: number | null | undefined,
+): number | null {
+  const words = plan.sectionWords[sectionIndex ?? -1]
+  if (words === undefined) return null
+  const share = Math.min(1, Math.max(0, Number.isFinite(fraction) ? fraction! : 0))
+  return clampWord(plan.cumulativeWords[sectionIndex!]! + share * words, plan.totalWords)
+}
+
+export function deriveReadingPlanStats(
+  plan: Pick<BookReadingPlan, 'boundaries' | 'totalWords' | 'lastWord' | 'furthestWord'>,
+): ReadingPlanStats {
+  const { boundaries, totalWords } = plan
+  const actualDays = Math.max(0, boundaries.length - 1)
+  if (!actualDays || totalWords <= 0) {
+    return { actualDays, currentDay: 0, completedDays: 0, nextUnreadDay: null, readPercent: 0 }
+  }
+  const furthest = clampWord(plan.furthestWord, totalWords)
+  const completedDays = completedDaysAt(furthest, boundaries, totalWords)
+  return {
+    actualDays,
+    currentDay: currentDayAt(clampWord(plan.lastWord, totalWords), boundaries, totalWords),
+    completedDays,
+    nextUnreadDay: completedDays < actualDays ? completedDays + 1 : null,
+    readPercent: Math.floor((furthest / totalWords) * 100),
+  }
+}
+
+/** A whole word offset inside the book; 0 for what is no number. */
+export function clampWord(word: number, totalWords: number): number {
+  return Number.isFinite(word) ? Math.min(totalWords, Math.max(0, Math.round(word))) : 0
+}
+
+/** A day counts as done when its very last word was reached. */
+function completedDaysAt(word: number, boundaries: number[], totalWords: number): number {
+  if (word <= 0) return 0
+  if (word >= totalWords) return boundaries.length - 1
+  return boundaries.findLastIndex((end) => end <= word)
+}
