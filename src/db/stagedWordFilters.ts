@@ -82,8 +82,8 @@ export async function getStagedWordBooks(): Promise<
     const bookIds = (await db.stagedWords.orderBy('bookId').uniqueKeys()) as number[]
     return Promise.all(
       bookIds.map(async (bookId) => {
-        const words = db.stagedWords.where('bookId').equals(bookId)
-        const [first, count] = await Promise.all([words.first(), words.count()])
+        const words = () => db.stagedWords.where('bookId').equals(bookId)
+        const [first, count] = await Promise.all([words().first(), words().count()])
         return { bookId, count, first: first! }
       }),
     )
