@@ -1,17 +1,14 @@
 import { CardTurn, type TurnCards, type TurnDirection } from './card-turn'
 import { drawMarks } from './cards/cardMarks'
-import { type ColumnList, columnRange, listColumns } from './cards/columnList'
-import { isCurrent, makeCard, makeWarmCard, type WarmCard } from './cards/pageCard'
+import { columnCount, columnRange } from './cards/chapterColumns'
+import { lookOf, makeCard, makeWarmCard, type WarmCard } from './cards/pageCard'
 import type { CardGestureProvider } from './cards/provider'
 import type { ColumnCard } from './column-clone'
 
 export type { CardGeometry, CardGestureProvider } from './cards/provider'
 
-/** What one layer hands to the next, so that a change of mode costs no new scan and no new cards. */
+/** What one layer hands to the next, so that a change of mode costs no new cards. */
 export interface CardGestureCache {
-  ranges: ColumnList['ranges'] | null
-  rangesDoc: Document | null
-  rangesFp: string | null
   /** Hidden cards in the chapter document, by column. */
   warm: Map<number, WarmCard>
 }
@@ -38,7 +35,6 @@ export class CardGestureLayer {
   #cards: ColumnCard[] = []
   /** A pull at the edge of the chapter, with the way of the page in px. */
   #pull: { direction: TurnDirection; displacement: number } | null = null
-  #columns: ColumnList | null = null
   #warm = new Map<number, WarmCard>()
   #warmTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -63,11 +59,11 @@ export class CardGestureLayer {
     this.#startColumn = this.#provider.getCurrentColumn()
     this.#turn.pageWidth = this.#provider.getGeometry().pageWidth
     this.#direction = direction
-    const columns = this.#currentColumns()
+    const doc = this.#provider.getDoc()
     const target = this.#targetOf(direction)
-    if (columns && target >= 0 && target < columns.ranges.length) {
+    if (doc && target >= 0 && target < columnCount(doc, this.#provider)) {
       if (this.#turn.begin(direction, startX)) return true
-    } else if (columns && this.#provider.hasAdjacent?.(direction)) {
+    } else if (doc && this.#provider.hasAdjacent?.(direction)) {
       this.#pull = { direction, displacement: 0 }
       return true
     }
@@ -138,34 +134,31 @@ export class CardGestureLayer {
     this.#removeCards()
     this.#direction = null
     this.#provider.clipOverlayer?.(null)
-    this.#columns = null
     this.#discardWarmCards()
   }
 
-  /** Hands over the columns and the cards made in advance; must come before `destroy`. */
+  /** Hands over the cards made in advance; must come before `destroy`. */
   takeCache(): CardGestureCache {
     clearTimeout(this.#warmTimer)
-    const { ranges = null, doc = null, fingerprint = null } = this.#columns ?? {}
-    const cache = { ranges, rangesDoc: doc, rangesFp: fingerprint, warm: this.#warm }
-    this.#columns = null
+    const cache = { warm: this.#warm }
     this.#warm = new Map()
     return cache
   }
 
   /** Makes the cards that the next turns will need, one by one, so that no single task is long. */
   prewarm(): void {
-    const columns = this.active ? null : this.#currentColumns()
-    if (!columns) return
+    const doc = this.#provider.getDoc()
+    if (!doc || this.active) return
     const current = this.#provider.getCurrentColumn()
-    const wanted = [current, current - 1].filter((column) => column in columns.ranges)
+    const wanted = [current, current - 1].filter(
+      (column) =>
+        column >= 0 && column < columnCount(doc, this.#provider) && !this.#warm.has(column),
+    )
     const step = () => {
-      const { doc } = columns
       const column = wanted.shift()
-      if (column === undefined || !doc || this.active) return
-      if (this.#columns !== columns || this.#provider.getDoc() !== doc) return
-      const geometry = this.#provider.getGeometry()
-      const range = this.#warm.has(column) ? null : columnRange(columns, geometry, column)
-      const card = range && makeWarmCard(doc, range, geometry)
+      if (column === undefined || this.active || this.#provider.getDoc() !== doc) return
+      const range = columnRange(doc, this.#provider, column)
+      const card = range && makeWarmCard(doc, range, this.#provider.getGeometry())
       if (card) this.#warm.set(column, card)
       this.#warmTimer = setTimeout(step, WARM_UP_STEP)
     }
@@ -211,18 +204,17 @@ export class CardGestureLayer {
     const provider = this.#provider
     const doc = provider.getDoc()
     this.#removeCards()
-    const columns = this.#currentColumns()
     const [current, target] = [this.#startColumn, this.#targetOf(direction)]
-    const count = columns?.ranges.length ?? 0
+    const count = doc ? columnCount(doc, provider) : 0
     trace(`getCards(${direction}) cur=${current} target=${target} ranges=${count}`)
     const refuse = (reason: string) => {
       trace(`getCards(${direction}) fail: ${reason}`)
       return null
     }
-    if (!doc || !columns) return refuse('doc null')
+    if (!doc) return refuse('doc null')
     if (target < 0 || target >= count) return refuse(`bounds target=${target} ranges=${count}`)
     const column = direction === 'next' ? current : target
-    const range = columnRange(columns, provider.getGeometry(), column)
+    const range = columnRange(doc, provider, column)
     if (!range) return refuse(`ranges[${column}] empty column`)
     const card = this.#takeCard(column, doc, range)
     if (!card) return refuse('makeCard null')
@@ -242,7 +234,7 @@ export class CardGestureLayer {
     const geometry = this.#provider.getGeometry()
     const warm = this.#warm.get(column)
     this.#warm.delete(column)
-    if (warm && !isCurrent(warm, doc, geometry)) warm.remove()
+    if (warm && warm.__nuvikLook !== lookOf(doc, range, geometry)) warm.remove()
     const card = warm?.isConnected ? warm : makeCard(doc, range, geometry)
     if (!card) return null
     card.style.visibility = ''
@@ -262,21 +254,8 @@ export class CardGestureLayer {
     this.#warm.clear()
   }
 
-  /** The columns of the present layout; when it has changed, the cards made for the old one go. */
-  #currentColumns(): ColumnList | null {
-    const doc = this.#provider.getDoc()
-    if (!doc) return null
-    const columns = listColumns(doc, this.#provider, this.#columns)
-    if (columns !== this.#columns) this.#discardWarmCards()
-    this.#columns = columns
-    return columns
-  }
-
   /** Cards of another chapter, or of one that is gone, are of no use. */
-  #adopt({ ranges, rangesDoc, rangesFp, warm }: CardGestureCache): void {
-    if (ranges?.length) {
-      this.#columns = { ranges, doc: rangesDoc ?? null, fingerprint: rangesFp ?? '' }
-    }
+  #adopt({ warm }: CardGestureCache): void {
     const doc = this.#provider.getDoc()
     for (const [column, card] of warm) {
       if (doc && card.ownerDocument === doc && card.isConnected) this.#warm.set(column, card)

@@ -59,6 +59,11 @@ async function openChapter(column = 1) {
     overlayer,
     provider,
     cards: () => [...doc.querySelectorAll<HTMLElement>('.nuvik-page')],
+    /** The card of the turn, not one made in advance. */
+    card: () =>
+      [...doc.querySelectorAll<HTMLElement>('.nuvik-page')].find(
+        ({ style }) => style.visibility !== 'hidden',
+      )!,
     clip: () => clip,
   }
 }
@@ -81,7 +86,7 @@ function lettersIn(element: Element) {
 /** Starts a turn forwards and expects its card to look like the page that was on screen. */
 function expectCardLikePage(
   layer: CardGestureLayer,
-  { provider, doc, cards }: Awaited<ReturnType<typeof openChapter>>,
+  { provider, doc, card }: Awaited<ReturnType<typeof openChapter>>,
 ) {
   const left = provider.getScreenX()
   const page = lettersIn(doc.body)
@@ -89,12 +94,12 @@ function expectCardLikePage(
     .map((letter) => ({ ...letter, left: letter.left + WIDTH }))
   expect(layer.begin('next', 200)).toBe(true)
   expect(provider.getScreenX()).toBe(left + WIDTH)
-  const card = lettersIn(cards()[0]!)
-  const off = card.filter(
+  const copied = lettersIn(card())
+  const off = copied.filter(
     ({ left, top }, i) =>
       Math.abs(left - page[i]!.left) > 0.2 || Math.abs(top - page[i]!.top) > 0.2,
   )
-  expect([card.length, off]).toEqual([page.length, []])
+  expect([copied.length, off]).toEqual([page.length, []])
 }
 
 test('a card lies letter on letter over the page, with the next page beneath it', async () => {
@@ -174,7 +179,7 @@ test('nothing moves where the book begins', async () => {
 })
 
 test('cards made in advance serve the next turn, in another layer too, until they are stale', async () => {
-  const { provider, doc, cards } = await openChapter()
+  const { provider, doc, cards, card } = await openChapter()
   const first = new CardGestureLayer(provider)
   first.prewarm()
   vi.advanceTimersByTime(200)
@@ -195,7 +200,7 @@ test('cards made in advance serve the next turn, in another layer too, until the
   const [stale] = cards()
   doc.documentElement.setAttribute('data-nuvik-dom-rev', '1')
   second.begin('next', 200)
-  expect(cards()).toHaveLength(1)
+  expect(card()).toBeDefined()
   expect(cards()).not.toContain(stale)
 })
 

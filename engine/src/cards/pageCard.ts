@@ -1,11 +1,9 @@
 import { buildColumnCloneCard, type ColumnCard } from '../column-clone'
-import { textRevision } from './columnList'
 import type { CardGeometry } from './provider'
 
-/** A card made in advance, with the page colour and the text revision it shows. */
+/** A card made in advance, with a stamp of what it shows. */
 export interface WarmCard extends ColumnCard {
-  __nuvikBg: string
-  __nuvikRev: string
+  __nuvikLook: string
 }
 
 /** Above everything that the reader page puts into a chapter. */
@@ -28,12 +26,21 @@ export function makeCard(doc: Document, range: Range, geometry: CardGeometry): C
 }
 
 export function makeWarmCard(doc: Document, range: Range, geometry: CardGeometry): WarmCard | null {
+  const look = lookOf(doc, range, geometry)
   const card = makeCard(doc, range, geometry)
   if (!card) return null
   card.style.visibility = 'hidden'
-  return Object.assign(card, { __nuvikBg: geometry.bg, __nuvikRev: textRevision(doc) })
+  return Object.assign(card, { __nuvikLook: look })
 }
 
-export function isCurrent(card: WarmCard, doc: Document, { bg }: CardGeometry): boolean {
-  return card.__nuvikBg === bg && card.__nuvikRev === textRevision(doc)
+/**
+ * Everything that a card made in advance can be behind of: the page and its colour, the marked words
+ * (their revision rises whenever text nodes are rewritten), and the place of every piece of text.
+ */
+export function lookOf(doc: Document, range: Range, geometry: CardGeometry): string {
+  const revision = doc.documentElement.getAttribute('data-nuvik-dom-rev')
+  const places = Array.from(range.getClientRects(), ({ left, top, width, height }) =>
+    [left, top, width, height].map(Math.round),
+  )
+  return JSON.stringify([geometry, revision, places])
 }
