@@ -1,5 +1,6 @@
 import { type FileEntry, Reader, ZipReader } from '@zip.js/zip.js/lib/zip-core-custom.js'
 import { Inflate } from 'fflate'
+import { makeBlobReader, type ReadBytes } from './blobReader'
 import type { MaybePromise } from './book'
 
 /** How a book reads the files it is made of, by their path from the root of its container. */
@@ -18,12 +19,10 @@ export interface ZipLoader extends BookFiles {
 
 /** A few kilobytes can inflate to any size; no chapter, picture or film of a book needs more. */
 const LARGEST_ENTRY = 256 * 1024 * 1024
-/** Most books are smaller; at once in memory they open several times faster than piece by piece. */
-const LARGEST_IN_MEMORY = 16 * 1024 * 1024
 
 /** Reads the directory of an archive once and its files one by one, when they are asked for. */
 export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
-  const read = await makeReader(archive)
+  const read = await makeBlobReader(archive)
   const entries = await readDirectory(archive, read)
   const byName = new Map(entries.map((entry) => [entry.filename, entry]))
   const load = <T>(name: string, convert: (content: Content) => MaybePromise<T>) => {
@@ -42,18 +41,8 @@ export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
 }
 
 type Content = Blob | Uint8Array<ArrayBuffer>
-/** Gives the bytes from one place in the archive to another, fewer at its end. */
-type Read = (start: number, end: number) => Promise<Uint8Array<ArrayBuffer>>
 
-async function makeReader(archive: Blob): Promise<Read> {
-  if (archive.size > LARGEST_IN_MEMORY) {
-    return async (start, end) => new Uint8Array(await archive.slice(start, end).arrayBuffer())
-  }
-  const bytes = new Uint8Array(await archive.arrayBuffer())
-  return async (start, end) => bytes.subarray(start, end)
-}
-
-async function readDirectory(archive: Blob, read: Read): Promise<FileEntry[]> {
+async function readDirectory(archive: Blob, read: ReadBytes): Promise<FileEntry[]> {
   class ArchiveReader extends Reader<Blob> {
     override size = archive.size
     override readUint8Array(index: number, length: number) {
@@ -77,7 +66,7 @@ const DEFLATED = 8
 const STEP = 64 * 1024
 
 /** The library's own reading of an entry costs several times the inflating, chapter after chapter. */
-async function readEntry(archive: Blob, read: Read, entry: FileEntry): Promise<Content> {
+async function readEntry(archive: Blob, read: ReadBytes, entry: FileEntry): Promise<Content> {
   const { filename, rawFilename, offset, compressedSize, compressionMethod, encrypted } = entry
   if (encrypted || (compressionMethod !== STORED && compressionMethod !== DEFLATED)) {
     throw new Error(`${filename} is packed in a way that cannot be read`)
