@@ -1,4 +1,7 @@
 import type { InsertType } from 'dexie'
+import type { ContextSnapshot } from '../utils/contextSnapshot'
+
+export type { ContextSnapshot }
 
 /**
  * The records of the on-device database. Times are milliseconds since the epoch, card intervals
@@ -224,13 +227,6 @@ export interface EpubBookmark {
 export interface PageCacheEntry {
   id: string
   [field: string]: unknown
-}
-
-/** A sentence with its surrounding paragraphs; the offsets mark the sentence's own paragraph. */
-export interface ContextSnapshot {
-  snapshotText: string
-  hlStart: number
-  hlEnd: number
 }
 
 /** Stand in for the book of a word that was saved from the dictionary. */

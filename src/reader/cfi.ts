@@ -1,0 +1,39 @@
+import { collapse, compare, parse, toRange } from '../../engine/src/epubcfi'
+
+export { cfiSpineIndex } from '../utils/cfiSpineIndex'
+
+/** The start of a range as a position, or its end; null for a text that is no position. */
+export function safeCollapseCfi(cfi: string, toEnd = false): string | null {
+  const point = attempt(() => collapse(cfi, toEnd))
+  return point === 'epubcfi()' ? null : point
+}
+
+/** −1, 0 or 1 by the order in the book; null when two positions cannot be compared. */
+export function safeCompareCfi(a: string, b: string): number | null {
+  return attempt(() => Math.sign(compare(a, b)))
+}
+
+/** Whether a position leads into a chapter. */
+export function hasCfiIndirection(cfi: string | null | undefined): boolean {
+  return Boolean(cfi?.includes('!'))
+}
+
+/** What a position in a book names in the chapter's own document. */
+export function toRangeFromCfi(chapter: Document, cfi: string): Range | null {
+  if (!hasCfiIndirection(cfi)) return null
+  return attempt(() => {
+    const place = parse(cfi)
+    const isPoint = Array.isArray(place)
+    const [, ...inChapter] = isPoint ? place : place.parent
+    if (!inChapter.length) return null
+    return toRange(chapter, isPoint ? inChapter : { ...place, parent: inChapter })
+  })
+}
+
+function attempt<T>(operation: () => T): T | null {
+  try {
+    return operation()
+  } catch {
+    return null
+  }
+}

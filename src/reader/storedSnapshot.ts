@@ -1,0 +1,55 @@
+import { parseMarkup } from '../../engine/src/shared/parseMarkup'
+import type { ContextSnapshot, StoredBytes } from '../db/schema'
+import { buildSnapshotFromRange, collapseSnapshotText } from '../utils/contextSnapshot'
+import { loadBookZip, resolveZipPath } from './bookZip'
+import { cfiSpineIndex, toRangeFromCfi } from './cfi'
+
+/** So much of a sentence must be found again; its end may have been completed when it was saved. */
+const COMPARED_CHARS = 40
+
+/**
+ * The paragraphs around a saved word, taken from the book's stored file. Null when the place cannot
+ * be found or holds another sentence than the expected one.
+ */
+export async function snapshotFromStoredEpub(
+  bookId: number,
+  bytes: StoredBytes,
+  cfi: string,
+  expectedSentence: string,
+): Promise<ContextSnapshot | null> {
+  try {
+    const chapter = await readChapter(bookId, bytes, cfi)
+    const range = chapter && toRangeFromCfi(chapter, cfi)
+    const snapshot = range && buildSnapshotFromRange(range)
+    if (!snapshot) return null
+    const sentence = collapseSnapshotText(expectedSentence).slice(0, COMPARED_CHARS)
+    return collapseSnapshotText(snapshot.snapshotText).includes(sentence) ? snapshot : null
+  } catch {
+    return null
+  }
+}
+
+async function readChapter(
+  bookId: number,
+  bytes: StoredBytes,
+  cfi: string,
+): Promise<Document | null> {
+  const archive = await loadBookZip(bookId, bytes)
+  const readXml = async (path: string) =>
+    new DOMParser().parseFromString((await archive.loadText(path)) ?? '', 'application/xml')
+
+  const container = await readXml('META-INF/container.xml')
+  const packagePath = elementsOf(container, 'rootfile')[0]?.getAttribute('full-path')
+  if (!packagePath) return null
+  const bookPackage = await readXml(packagePath)
+  const spineItem = elementsOf(bookPackage, 'itemref')[cfiSpineIndex(cfi) ?? -1]
+  const id = spineItem?.getAttribute('idref')
+  const item = elementsOf(bookPackage, 'item').find((other) => other.id === id)
+  const href = item?.getAttribute('href')
+  const text = href && (await archive.loadText(resolveZipPath(packagePath, href)))
+  return text ? parseMarkup(text).doc : null
+}
+
+function elementsOf(doc: Document, name: string): Element[] {
+  return Array.from(doc.getElementsByTagNameNS('*', name))
+}

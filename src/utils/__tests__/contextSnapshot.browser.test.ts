@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { buildSnapshotFromRange } from '../contextSnapshot'
+
+const paragraphs = (...texts: string[]) => texts.map((text) => `<p>${text}</p>`).join('')
+const long = 'x'.repeat(1400)
+
+/** Takes the snapshot of the text inside the element with the id "t". */
+function snapshotOf(body: string) {
+  const doc = new DOMParser().parseFromString(body, 'text/html')
+  const range = doc.createRange()
+  range.selectNodeContents(doc.getElementById('t')!.firstChild!)
+  const snapshot = buildSnapshotFromRange(range)!
+  const { snapshotText, hlStart, hlEnd } = snapshot
+  return { snapshotText, marked: snapshotText.slice(hlStart, hlEnd) }
+}
+
+test.each([
+  [
+    'two neighbours on each side, blank ones not counted',
+    paragraphs('1', '2', ' ', '3', '<b> four\n <i id="t">4</i></b>', '&nbsp;', '5', '6', '7'),
+    '2\n\n3\n\nfour 4\n\n5\n\n6',
+    'four 4',
+  ],
+  [
+    'only siblings of the first block around the text',
+    `${paragraphs('1')}<ul><li><span id="t">a</span></li><li>b</li><br>text</ul>`,
+    'a\n\nb',
+    'a',
+  ],
+  ['an inline element without a block', `${paragraphs('1')}<span id="t">a b</span>`, 'a b', 'a b'],
+  [
+    'a target beyond the longest snapshot',
+    paragraphs(long, `${long}${long}`, '<span id="t">3</span>'),
+    `${long}\n\n${long}${long}`.slice(0, 3000),
+    long,
+  ],
+])('%s', (_, body, snapshotText, marked) => {
+  expect(snapshotOf(body)).toEqual({ snapshotText, marked })
+})
