@@ -1,3 +1,4 @@
+import { parseJson } from '../utils/json'
 import {
   type CardBackSection,
   normalizeHiddenSections,
@@ -68,14 +69,8 @@ export function setCardBackHiddenSections(hidden: CardBackSection[]): Promise<vo
   return setSetting('card_back_section_hidden', JSON.stringify(normalizeHiddenSections(hidden)))
 }
 
-/** Undefined for a missing value and for text that is no JSON. */
 async function getJsonSetting(key: string): Promise<unknown> {
-  try {
-    return JSON.parse((await getSetting(key)) || 'null')
-  } catch (error) {
-    if (error instanceof SyntaxError) return undefined
-    throw error
-  }
+  return parseJson(await getSetting(key))
 }
 
 function deckIdList(value: unknown): number[] {
