@@ -1,0 +1,162 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { FixedLayout } from '../fixed-layout'
+import type { EngineBook, EngineSection } from '../shared/book'
+
+const LANDSCAPE = [600, 400] as const
+const PORTRAIT = [300, 400] as const
+
+interface Page extends Partial<EngineSection> {
+  head?: string
+  broken?: boolean
+}
+
+/** A book of pages of 200 × 400 px that keeps count of the addresses it has given out. */
+function openBook([width, height]: readonly [number, number], pages: Page[], book = {}) {
+  const held = new Map<number, number>()
+  const count = (index: number, by: number) => held.set(index, (held.get(index) ?? 0) + by)
+  const sections = pages.map(({ head, broken, ...page }, index): EngineSection => {
+    const size = head ?? '<meta name="viewport" content="width=200, height=400"/>'
+    const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head>${size}</head><body>${index}</body></html>`
+    const address = URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
+    return {
+      ...page,
+      load: async () => {
+        if (broken) throw new Error('damaged')
+        count(index, 1)
+        return address
+      },
+      unload: () => count(index, -1),
+    }
+  })
+  const renderer = new FixedLayout()
+  renderer.open({ sections, rendition: {}, ...book } as EngineBook)
+  const host = document.createElement('div')
+  host.style.cssText = `width: ${width}px; height: ${height}px`
+  host.append(renderer)
+  document.body.append(host)
+  onTestFinished(() => {
+    renderer.destroy()
+    host.remove()
+  })
+  const reports: [string | undefined, number][] = []
+  renderer.addEventListener('relocate', (event) => {
+    const { reason, index } = (event as CustomEvent<{ reason?: string; index: number }>).detail
+    reports.push([reason, index])
+  })
+  /** Pages on screen from left to right, with their places in the host. */
+  const screen = () => {
+    const origin = host.getBoundingClientRect()
+    return renderer
+      .getContents()
+      .map(({ doc, index }) => {
+        const box = doc.defaultView!.frameElement!.getBoundingClientRect()
+        return [index, box.left - origin.left, box.top - origin.top, box.width, box.height]
+      })
+      .filter(([, , , boxWidth]) => boxWidth)
+      .sort(([, a], [, b]) => a! - b!)
+  }
+  return { renderer, host, reports, screen, held }
+}
+
+test.each([
+  ['pages pair up from left to right', {}, [{}, {}, {}, {}], ['01', '23']],
+  ['or from right to left', { dir: 'rtl' }, [{}, {}, {}], ['10', '-2']],
+  ['a page keeps the side it asks for', {}, [{ pageSpread: 'right' }, {}, {}], ['-0', '12']],
+  [
+    'and leaves no empty pages before it',
+    {},
+    [{ pageSpread: 'left' }, { pageSpread: 'left' }],
+    ['0-', '1-'],
+  ],
+  [
+    'centred pages stand alone, each of them',
+    {},
+    [{}, { pageSpread: 'center' }, { pageSpread: 'center' }, {}],
+    ['0-', '1', '2', '3-'],
+  ],
+  ['pages outside the reading order are left out', {}, [{}, { linear: 'no' }, {}], ['02']],
+  ['unless no pages pair', { rendition: { spread: 'none' } }, [{}, { linear: 'no' }], ['0', '1']],
+] as [string, object, Page[], string[]][])('%s', (_, book, pages, expected) => {
+  const { renderer } = openBook(LANDSCAPE, pages, book)
+  const spreads: string[] = []
+  for (const [page, section] of renderer.book!.sections.entries()) {
+    const place = renderer.getSpreadOf(section)
+    if (!place) continue
+    const { index, side } = place
+    if (side === 'center') spreads[index] = `${page}`
+    else
+      spreads[index] = (spreads[index] ?? '--').replace(/./g, (there, i) =>
+        i === (side === 'left' ? 0 : 1) ? `${page}` : there,
+      )
+  }
+  expect(spreads).toEqual(expected)
+})
+
+test('a spread fills the screen and is scaled as one', async () => {
+  const { renderer, host, screen } = openBook(LANDSCAPE, [{}, {}])
+  await renderer.goTo({ index: 1 })
+  expect(screen()).toEqual([
+    [0, 100, 0, 200, 400],
+    [1, 300, 0, 200, 400],
+  ])
+  expect(renderer.getContents().map(({ index }) => index)).toEqual([1, 0])
+  host.style.height = '200px'
+  await vi.waitFor(() => expect(screen()[0]).toEqual([0, 200, 0, 100, 200]))
+  host.style.cssText = 'width: 100px; height: 400px'
+  await vi.waitFor(() => expect(screen()).toEqual([[1, 0, 100, 100, 200]]))
+})
+
+test('on an upright screen pages turn one by one, however fast', async () => {
+  const { renderer, screen, reports, held } = openBook(PORTRAIT, [{}, {}, {}, {}, {}])
+  await renderer.goTo({ index: 0 })
+  await renderer.next()
+  expect(screen().map(([index]) => index)).toEqual([1])
+  await Promise.all([renderer.next(), renderer.next(), renderer.next()])
+  expect(screen().map(([index]) => index)).toEqual([4])
+  await renderer.next()
+  await renderer.prev()
+  expect(reports).toEqual([
+    [undefined, 0],
+    ['page', 1],
+    ['page', 4],
+    ['page', 3],
+  ])
+  await renderer.goTo({ index: 2 })
+  expect(reports.at(-1)).toEqual([undefined, 2])
+  expect([...held].filter(([, count]) => count > 0)).toEqual([
+    [2, 1],
+    [3, 1],
+  ])
+  renderer.destroy()
+  await vi.waitFor(() => expect([...held.values()].every((count) => count === 0)).toBe(true))
+})
+
+test.each([
+  ['its own words', '<meta name="viewport" content="width = 300; height=150"/>', {}, [600, 300]],
+  ['the size of the book', '<title/>', { viewport: 'width=300, height=150' }, [600, 300]],
+  ['the fall-back', '<meta name="viewport" content="width=device-width"/>', {}, [200, 400]],
+])('a page takes its size from %s', async (_, head, rendition, size) => {
+  const book = { rendition: { spread: 'none', ...rendition } }
+  const { renderer, screen } = openBook(LANDSCAPE, [{ head }], book)
+  await renderer.goTo({ index: 0 })
+  expect(screen()[0]?.slice(3)).toEqual(size)
+})
+
+test('a damaged page does not trap the reader', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const pages = [{}, { broken: true }, {}]
+  const { renderer, screen, reports } = openBook(LANDSCAPE, pages, {
+    rendition: { spread: 'none' },
+  })
+  await renderer.goTo({ index: 0 })
+  await expect(renderer.goTo({ index: 1 })).rejects.toThrow()
+  expect(screen().map(([index]) => index)).toEqual([0])
+  await renderer.next()
+  await renderer.next()
+  expect(screen().map(([index]) => index)).toEqual([2])
+  expect(reports).toEqual([
+    [undefined, 0],
+    ['page', 1],
+    ['page', 2],
+  ])
+})
