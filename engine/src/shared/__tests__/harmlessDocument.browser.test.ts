@@ -55,13 +55,18 @@ test.each([
   expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
 })
 
-test('what does not run stays as it was, letter by letter', async () => {
-  const source =
-    '<!DOCTYPE html><html><head><meta charset="windows-1252"><style>p > b { color: red }</style></head>' +
-    '<body><a href="https://example.org/?a=1&amp;b=2" title="JavaScript: an introduction">é</a>' +
-    '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><pre>\n\n two</pre></body></html>'
-  const shown = await show(harmlessMarkup(parse(source, HTML)), HTML)
-  expect(shown.documentElement.outerHTML).toBe(parse(source, HTML).documentElement.outerHTML)
+test.each([
+  [HTML, '<!DOCTYPE html><html><head><meta charset="windows-1252">'],
+  [
+    XHTML,
+    '<?xml version="1.0" encoding="windows-1252"?><!DOCTYPE html><html xmlns="http://www.w3.org/1999/xhtml"><head>',
+  ],
+])('what does not run stays as it was, letter by letter, in %s', async (type, start) => {
+  const source = `${start}<style>p > b { color: red }</style></head><body>
+    <a href="https://example.org/?a=1&amp;b=2" title="JavaScript: an introduction">é</a>
+    <img src="data:image/gif;base64,R0lGODlhAQABAAAAACw="/><pre>\n\n two</pre></body></html>`
+  const shown = await show(harmlessMarkup(parse(source, type)), type)
+  expect(shown.documentElement.outerHTML).toBe(parse(source, type).documentElement.outerHTML)
   expect(shown.compatMode).toBe('CSS1Compat')
 })
 
