@@ -16,9 +16,6 @@ import { wireMargins } from './taps'
 const BYTES_PER_LOCATION = 1500
 const BYTES_PER_TIME_UNIT = 1600
 
-/** A glob, because the fixed-layout renderer is still on its way. */
-const fixedLayout = import.meta.glob('../fixed-layout.ts')
-
 export interface OpenOptions {
   /** False for a window on the book that is too small to tell anything about its pages. */
   countPages?: boolean
@@ -111,7 +108,7 @@ function isFixedLayout({ rendition }: EngineBook): boolean {
 async function createRenderer(book: EngineBook): Promise<Renderer> {
   let renderer: Renderer
   if (isFixedLayout(book)) {
-    await fixedLayout['../fixed-layout.ts']?.()
+    await import('../fixed-layout')
     renderer = document.createElement('tessary-fxl') as Renderer
   } else {
     await import('../paginator')
