@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { openEpub } from '../epub/__tests__/openEpub'
 import { FixedLayout } from '../fixed-layout'
 import type { EngineBook, EngineSection } from '../shared/book'
+import { View } from '../view'
 
 const LANDSCAPE = [600, 400] as const
 const PORTRAIT = [300, 400] as const
@@ -159,4 +161,32 @@ test('a damaged page does not trap the reader', async () => {
     ['page', 1],
     ['page', 2],
   ])
+})
+
+test('a picture book is read in the view, and its taps land where they were made', async () => {
+  const chapters = ['One', 'Two', 'Three'].map((title) => ({ title, body: `<p>${title}</p>` }))
+  const view = new View()
+  Object.assign(view.style, { display: 'block', width: '300px', height: '500px' })
+  document.body.append(view)
+  onTestFinished(() => {
+    view.close()
+    view.remove()
+  })
+  await view.open(await openEpub({ chapters, page: { width: 600, height: 800 } }))
+  await view.init({})
+  await view.next()
+  expect(view.lastLocation).toMatchObject({ section: { current: 1 }, tocItem: { label: 'Two' } })
+
+  const taps: unknown[] = []
+  view.addEventListener('click-view', (event) => taps.push((event as CustomEvent).detail))
+  const [{ doc } = {}] = view.renderer.getContents()
+  const place = { clientX: 100, clientY: 60, bubbles: true }
+  doc!.querySelector('p')!.dispatchEvent(new MouseEvent('click', place))
+  const { left, top } = view.getBoundingClientRect()
+  expect(taps).toEqual([{ x: left + 50, y: top + 50 + 30, index: 1 }])
+
+  const { cfi } = view.lastLocation!
+  await view.goTo(0)
+  await view.goTo(cfi)
+  expect(view.lastLocation).toMatchObject({ section: { current: 1 } })
 })
