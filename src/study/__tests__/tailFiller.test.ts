@@ -2,8 +2,8 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
 import { addDays, type Card, CardType, db, startOfDay } from '../../db/database'
+import { createFillerSupply, type FillerInputs } from '../fillerSupply'
 import { fillerBatchSize, isFillerActive, pickFillerBatch, pushRecentId } from '../tailFiller'
-import { createTailFiller, type TailFillerInputs } from '../useTailFiller'
 
 const now = Date.now()
 const firstStep = (fields: Partial<Card> = {}) =>
@@ -64,7 +64,7 @@ test('a batch comes from one source and leaves out what was seen', () => {
   expect(pushRecentId([1, 2, 3, 4, 5], 6)).toEqual([2, 3, 4, 5, 6])
 })
 
-const inputs: TailFillerInputs = {
+const inputs: FillerInputs = {
   enabled: true,
   loaded: true,
   queue: [firstStep({ nextReviewAt: now + 60_000 })],
@@ -87,7 +87,7 @@ test('the filler goes through both sources once and starts afresh after a reset'
     review(6, 90, { stability: 10 }),
     review(7, 90, { stability: 20 }),
   ])
-  const filler = createTailFiller()
+  const filler = createFillerSupply()
   const changed = vi.fn()
   filler.subscribe(changed)
   filler.update(inputs)
