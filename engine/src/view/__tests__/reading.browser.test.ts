@@ -4,7 +4,7 @@ import { type BookLink, type FootnoteEvents, FootnoteHandler } from '../../footn
 import type { EngineBook } from '../../shared/book'
 import type { RendererEvents, ViewLocation } from '../../shared/renderer'
 import { makeTxtBook, TXT_PAYLOAD_MIME } from '../../txt'
-import { View } from '../../view'
+import { View, type ViewEvents } from '../../view'
 
 const CHAPTERS = ['Morning', 'Noon', 'Evening'].map((title) => ({
   title,
@@ -105,4 +105,28 @@ test('the note behind a reference is shown by itself, and the book stays where i
   await expect.poll(() => shown?.type).toBe('footnote')
   expect(shown!.view.renderer.getContents()[0]!.doc.body.textContent).toBe('A note on the morning.')
   expect(place(view)).toMatchObject({ section: { current: 0 }, bookCurrentPage: 1 })
+})
+
+test('pages of a fixed size are turned, found again and tapped where they are shown', async () => {
+  const book = await openEpub({
+    page: { width: 780, height: 1000 },
+    chapters: ['One', 'Two', 'Three'].map((title) => ({ title, body: `<p>${title}</p>` })),
+  })
+  const view = await open(book, 'paginated')
+  expect(view.isFixedLayout).toBe(true)
+  await view.next()
+  await view.next()
+  const { cfi, tocItem, chapterLocation } = place(view)
+  expect(tocItem?.label).toBe('Three')
+  expect(chapterLocation).toEqual({ current: 1, total: 1 })
+
+  const again = await open(book, 'paginated', cfi)
+  expect(place(again)).toMatchObject({ cfi, section: { current: 2 } })
+  const taps: ViewEvents['click-view'][] = []
+  again.addEventListener('click-view', (event) => taps.push((event as CustomEvent).detail))
+  const doc = again.renderer.getContents().find(({ index }) => index === 2)!.doc
+  const { left, top, width } = doc.defaultView!.frameElement!.getBoundingClientRect()
+  const tap = new MouseEvent('click', { clientX: 390, clientY: 0, bubbles: true })
+  doc.querySelector('p')!.dispatchEvent(tap)
+  expect(taps).toEqual([{ x: left + width / 2, y: top, index: 2 }])
 })
