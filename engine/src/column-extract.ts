@@ -1,6 +1,6 @@
-import { isElement } from './columns/copyRange'
 import { measureColumns } from './columns/measure'
 import { isBlank } from './shared/blankText'
+import { isElement, isText } from './shared/nodeKinds'
 
 /** An interval along the progression of the columns, or along the scroll axis. */
 export interface Interval {
@@ -133,7 +133,7 @@ function inlineRuns(parent: Node): Node[][] {
   const runs: Node[][] = []
   let open = false
   for (const child of parent.childNodes) {
-    if (isElement(child) ? isNoContent(child) : !isVisibleText(child)) {
+    if (isElement(child) ? isNoContent(child) : !isText(child) || isBlank(child.data)) {
       open &&= !isElement(child)
       continue
     }
@@ -143,11 +143,6 @@ function inlineRuns(parent: Node): Node[][] {
     open = inline
   }
   return runs
-}
-
-function isVisibleText(node: Node): boolean {
-  const isText = node.nodeType === Node.TEXT_NODE || node.nodeType === Node.CDATA_SECTION_NODE
-  return isText && !isBlank(node.nodeValue)
 }
 
 /** A chapter that is a drawing has no body. */

@@ -1,4 +1,5 @@
 import { isBlank } from './shared/blankText'
+import { isElement, isText } from './shared/nodeKinds'
 
 /**
  * Where a point in the text is drawn: the first character to see after it. The caret of the point
@@ -41,7 +42,7 @@ function characterAfter(doc: Document | null | undefined, point: Range): Range |
   if (isText(node)) {
     return characterRange(node, point.startOffset) ?? firstCharacter(textWalker(owner, node))
   }
-  if (node.nodeType !== Node.ELEMENT_NODE) return null
+  if (!isElement(node)) return null
   return firstCharacter(owner.createTreeWalker(node, NodeFilter.SHOW_TEXT))
 }
 
@@ -79,8 +80,4 @@ function characterTop(node: Text, offset: number): number | null {
 
 function lastVisibleOffset(text: string): number {
   return text.trimEnd().length - 1
-}
-
-function isText(node: Node): node is Text {
-  return node.nodeType === Node.TEXT_NODE
 }

@@ -1,4 +1,6 @@
 import { onTestFinished } from 'vitest'
+import { layOutPages } from '../paginator/chapterLayout'
+import { getDirection } from '../paginator/direction'
 
 /** Shows a chapter in a frame of its own until the test ends. */
 export async function showChapter(
@@ -34,23 +36,10 @@ export function layOutColumns(
   doc: Document,
   { width = 390, height = 600, gap = 20, margin = 30, columns = 1 }: PageSize = {},
 ): number {
-  const root = doc.documentElement
-  const styles: Record<string, string> = {
-    'box-sizing': 'border-box',
-    'column-width': `${Math.trunc(width / columns - gap)}px`,
-    'column-gap': `${gap}px`,
-    'column-fill': 'auto',
-    height: `${height}px`,
-    width: `${width}px`,
-    padding: `${margin}px ${gap / 2}px`,
-    overflow: 'hidden',
-    'overflow-wrap': 'break-word',
-    margin: '0',
-  }
-  for (const [name, value] of Object.entries(styles)) {
-    root.style.setProperty(name, value, 'important')
-  }
-  doc.body.style.setProperty('margin', '0', 'important')
+  const spacing = { margin, topMargin: margin, bottomMargin: margin, gap }
+  const columnWidth = width / columns - gap
+  const layout = { flow: 'paginated', width, height, columnWidth, ...spacing } as const
+  layOutPages(doc, layout, getDirection(doc))
   const contents = doc.createRange()
   contents.selectNodeContents(doc.body)
   const pages = Math.ceil((contents.getBoundingClientRect().right - gap / 2) / width)

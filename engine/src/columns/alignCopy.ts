@@ -1,3 +1,4 @@
+import { isText } from '../shared/nodeKinds'
 import type { RangeCopy } from './copyRange'
 import { holdsLines, PICTURES } from './cutBlocks'
 
@@ -67,8 +68,7 @@ function firstLetter(range: Range): Range | null {
     NodeFilter.SHOW_TEXT,
   )
   walker.currentNode = startContainer
-  const isText = startContainer.nodeType === Node.TEXT_NODE
-  let node = isText ? startContainer : walker.nextNode()
+  let node = isText(startContainer) ? startContainer : walker.nextNode()
   for (; node && range.intersectsNode(node); node = walker.nextNode()) {
     const from = node === startContainer ? startOffset : 0
     const skipped = node.nodeValue!.slice(from).search(/\S/)

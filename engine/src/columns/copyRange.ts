@@ -1,3 +1,5 @@
+import { isElement } from '../shared/nodeKinds'
+
 /** An element of the chapter with its copy. */
 export interface CopiedElement {
   source: HTMLElement
@@ -64,7 +66,7 @@ function copyNode(source: Node, start: Cut, end: Cut, result: RangeCopy): Node |
     return copy.nodeValue ? copy : null
   }
   const copy = source.cloneNode(!start && !end) as HTMLElement
-  const element = { source, copy }
+  const element = { source: source as HTMLElement, copy }
   result.elements.push(element)
   if (!start && !end) {
     const copies = copy.querySelectorAll<HTMLElement>('*')
@@ -85,8 +87,4 @@ function childAt(parent: Node, { node, offset }: NonNullable<Cut>, shift = 0): N
   let child: Node | null = node
   while (child && child.parentNode !== parent) child = child.parentNode
   return child
-}
-
-export function isElement(node: Node): node is HTMLElement {
-  return node.nodeType === Node.ELEMENT_NODE
 }

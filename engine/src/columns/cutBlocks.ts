@@ -1,5 +1,6 @@
 import { isBlank } from '../shared/blankText'
-import { type CopiedElement, isElement, type RangeCopy } from './copyRange'
+import { isElement } from '../shared/nodeKinds'
+import type { CopiedElement, RangeCopy } from './copyRange'
 import { dropGenerated } from './pseudoElements'
 
 export const PICTURES = 'img, svg, video, canvas, hr'
