@@ -1,4 +1,5 @@
 import { createElement, type ReactNode } from 'react'
+import { escapeRegExp } from '../utils/escapeRegExp'
 
 /** A sentence ready to show, with the studied word and its inflections emphasised. */
 export function highlightWordParts(text: string, word: string, inflection?: string): ReactNode {
@@ -17,8 +18,7 @@ export function highlightWordParts(text: string, word: string, inflection?: stri
 }
 
 function patternOf(word: string): string {
-  const literal = word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-  return `\\b${literal}(?:s|es|ed|ing|er|est)?\\b`
+  return `\\b${escapeRegExp(word)}(?:s|es|ed|ing|er|est)?\\b`
 }
 
 function emphasised(part: string, key: number): ReactNode {

@@ -1,0 +1,27 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { boldMatchInText, clampedText, highlightAllHits, underlineWordInText } from '../textMarks'
+
+const hit = { background: 'gold' }
+
+test.each([
+  [
+    boldMatchInText('İ Run, run', 'run'),
+    'İ <span style="font-weight:700;color:var(--primary)">Run</span>, run',
+  ],
+  [boldMatchInText('a (b', '('), 'a <span style="font-weight:700;color:var(--primary)">(</span>b'],
+  [
+    underlineWordInText('run', 'run', 'red', { color: 'blue' }),
+    '<span style="text-decoration:underline dotted red;text-underline-offset:3px;color:blue">run</span>',
+  ],
+  [highlightAllHits('anana n', ' ANA ', hit), '<span style="background:gold">ana</span>na n'],
+  [highlightAllHits('a < b', ' ', hit), 'a &lt; b'],
+  [clampedText({ content: '' }), ''],
+  [clampedText({ content: 'a\nb' }), '<p style="white-space:pre-wrap">a\nb</p>'],
+])('marked text %#', (marked, html) => {
+  expect(renderToStaticMarkup(marked)).toBe(html)
+})
+
+test('two hits inside a text make five pieces', () => {
+  expect(highlightAllHits('a run or run b', 'run', hit)).toHaveLength(5)
+})

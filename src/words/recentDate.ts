@@ -1,0 +1,9 @@
+import { dateKey } from '../db/days'
+import { relativeTimeText } from '../utils/relativeTime'
+
+const WEEK_MS = 7 * 86_400_000
+
+/** How long ago something happened; after a week its date. */
+export function formatRecentDate(time: number, now = Date.now()): string {
+  return now - time < WEEK_MS ? relativeTimeText(time, now) : dateKey(time)
+}
