@@ -24,7 +24,7 @@ export interface ColumnGeometry {
   mapRect?: RectMapper
 }
 
-/** Handles, their catchers and card copies come and go in the body and are no part of the chapter. */
+/** Handles, their catchers and card copies come and go and are no part of the chapter. */
 const TEMPORARY = '.nuvik-handle, .nuvik-catcher, .nuvik-page'
 
 /** Text may begin a fraction of a pixel outside its page, and without a gap the pages touch. */
