@@ -1,0 +1,276 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { makeCard } from '../../../../tests/fixtures/card'
+import {
+  addDays,
+  type Card,
+  CardType,
+  dateKey,
+  db,
+  getDailySession,
+  getSetting,
+  setSetting,
+  startOfDay,
+} from '../../../db/database'
+import { createStudyEngine, type StudyEngine } from '../engine'
+
+const MORNING = new Date('2024-05-10T09:00').getTime()
+const MINUTE = 60_000
+const BOOK = 1
+
+let leave: () => void = () => {}
+
+beforeEach(async () => {
+  vi.useFakeTimers({
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+    now: MORNING,
+  })
+  await Promise.all(db.tables.map((table) => table.clear()))
+  await db.decks.add({ id: BOOK, name: 'A book', description: '', source: 'book', createdAt: 0 })
+})
+
+afterEach(async () => {
+  leave()
+  await settled()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+/** Lets the database finish whatever was asked of it; no clock runs meanwhile. */
+async function settled(isDone = () => true) {
+  for (let turn = 0; turn < 60 || !isDone(); turn++) {
+    if (turn > 10_000) throw new Error('The session never got there')
+    await new Promise((done) => setImmediate(done))
+  }
+}
+
+/** Lets time pass, with somebody at the screen all the while. */
+async function pass(engine: StudyEngine, ms: number) {
+  for (let left = ms; left > 0; left -= 10_000) {
+    engine.noteActivity()
+    vi.advanceTimersByTime(Math.min(left, 10_000))
+    await settled()
+  }
+}
+
+async function study(scope = String(BOOK)): Promise<StudyEngine> {
+  const engine = createStudyEngine(scope)
+  leave = engine.start()
+  await settled(() => engine.getSession().loaded)
+  return engine
+}
+
+const current = (engine: StudyEngine) => engine.getSession().currentCard?.id ?? null
+
+async function rate(engine: StudyEngine, ease: number) {
+  await engine.evaluate(ease)
+  await settled()
+}
+
+function reviews(...ids: number[]): Card[] {
+  return ids.map((id) =>
+    makeCard({
+      id,
+      type: CardType.Review,
+      interval: 5 * 86_400,
+      stability: 5,
+      lastReviewAt: addDays(MORNING, -5),
+      nextReviewAt: startOfDay(MORNING),
+    }),
+  )
+}
+
+const newCards = (from: number, count: number, fields: Partial<Card> = {}) =>
+  Array.from({ length: count }, (_, i) => makeCard({ id: from + i, ...fields }))
+
+test('a day with a review, a new card and its steps comes to its end', async () => {
+  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 1)])
+  const engine = await study()
+  expect(current(engine)).toBe(1)
+  await rate(engine, 3)
+  expect(current(engine)).toBe(2)
+  await rate(engine, 3)
+
+  // Only the ten-minute step is left: it may be answered early, or waited for.
+  expect(current(engine)).toBe(2)
+  const { timerDeadlines, isComplete } = engine.getSession()
+  expect(timerDeadlines).toEqual({ 2: MORNING + 10 * MINUTE })
+  expect(isComplete).toBe(false)
+
+  await pass(engine, 10 * MINUTE)
+  expect(engine.getSession().timerDeadlines).toEqual({})
+  await rate(engine, 3)
+  expect(engine.getSession()).toMatchObject({
+    isComplete: true,
+    currentCard: null,
+    queue: [],
+    counters: { sessionProgress: 2, N_new_today: 1, T_session: 600, newCardTime: 600 },
+  })
+  expect(JSON.parse((await getSetting('daily_2024-05-10')) ?? '')).toMatchObject({
+    totalLearned: 2,
+    newLearned: 1,
+    studyTime: 600,
+  })
+})
+
+test('a card that falls due does not take the place of the one being read', async () => {
+  await db.cards.bulkAdd(newCards(1, 2))
+  const engine = await study()
+  await rate(engine, 3)
+  await rate(engine, 3)
+  expect(current(engine)).toBe(1)
+  // Its minute is the next to end, so the same card comes back at once.
+  await rate(engine, 0)
+  expect(engine.getSession()).toMatchObject({ currentCard: { id: 1 }, isFlipped: false })
+  engine.flipCard()
+  await pass(engine, 11 * MINUTE)
+  expect(engine.getSession()).toMatchObject({ currentCard: { id: 1 }, isFlipped: true })
+  await rate(engine, 3)
+  expect(engine.getSession()).toMatchObject({ currentCard: { id: 2 }, isFlipped: false })
+})
+
+test('whatever was rated is kept when the page dies at once', async () => {
+  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 2)])
+  const killed = createStudyEngine(String(BOOK))
+  killed.start()
+  await settled()
+  await killed.evaluate(3)
+  await killed.evaluate(5)
+
+  const engine = await study()
+  expect(engine.getSession().counters).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
+  expect(engine.getSession().queue.map(({ id }) => id)).toEqual([3])
+})
+
+test('a rating that can not be written leaves card and counters as they were', async () => {
+  await db.cards.bulkAdd(reviews(1, 2))
+  const engine = await study()
+  vi.spyOn(db.revlogs, 'add').mockRejectedValueOnce(new Error('disk full'))
+  await expect(engine.evaluate(3)).rejects.toThrow('disk full')
+  expect(engine.getSession()).toMatchObject({
+    phase: 'studying',
+    currentCard: { id: 1 },
+    counters: { sessionProgress: 0 },
+  })
+  expect(await db.cards.get(1)).toMatchObject({ interval: 5 * 86_400 })
+  await rate(engine, 3)
+  expect(current(engine)).toBe(2)
+})
+
+test('the last rating can be taken back once', async () => {
+  await db.cards.bulkAdd([...newCards(1, 1), ...reviews(2)])
+  const before = await db.cards.get(2)
+  const engine = await study()
+  await rate(engine, 5)
+  await rate(engine, 5)
+  expect(engine.getSession().isComplete).toBe(true)
+
+  expect(await engine.undoLastRating()).toBe(true)
+  expect(engine.getSession()).toMatchObject({
+    currentCard: { id: 1, type: CardType.New },
+    isComplete: false,
+    counters: { sessionProgress: 1, N_new_today: 0 },
+  })
+  expect(await engine.undoLastRating()).toBe(false)
+  expect(await db.revlogs.count()).toBe(1)
+  expect((await db.cards.get(2))?.lastReviewAt).not.toBe(before?.lastReviewAt)
+})
+
+test('a finished timer does not come back at the next visit', async () => {
+  await db.cards.bulkAdd(newCards(1, 1))
+  const engine = await study()
+  await rate(engine, 3)
+  await pass(engine, MINUTE)
+  expect((await getDailySession())?.timerDeadlines).toEqual({ 1: MORNING + 10 * MINUTE })
+  await rate(engine, 5)
+  leave()
+  await settled()
+  expect((await getDailySession())?.timerDeadlines).toEqual({})
+  expect((await study()).getSession().isComplete).toBe(true)
+})
+
+test('leaving before the day was read keeps what was stored', async () => {
+  const stored = { sessionDate: dateKey(MORNING), sessionProgress: 9, N_new_today: 7 }
+  await setSetting(`session_${dateKey(MORNING)}`, JSON.stringify(stored))
+  const engine = createStudyEngine(String(BOOK))
+  engine.start()()
+  await settled()
+  expect(await getDailySession()).toMatchObject(stored)
+})
+
+test('midnight brings a new day while a card is on screen', async () => {
+  await setSetting('daily_card_cap', '1')
+  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 3)])
+  vi.setSystemTime(new Date('2024-05-10T23:58'))
+  const engine = await study()
+  await rate(engine, 3)
+  await rate(engine, 5)
+  expect(engine.getSession().isComplete).toBe(true)
+
+  await pass(engine, 3 * MINUTE)
+  expect(engine.getSession()).toMatchObject({
+    isComplete: false,
+    undo: null,
+    currentCard: { id: 3 },
+    counters: { sessionDate: '2024-05-11', sessionProgress: 0, N_new_today: 0 },
+  })
+  expect(JSON.parse((await getSetting('daily_2024-05-10')) ?? '').totalLearned).toBe(2)
+  expect(JSON.parse((await getSetting('daily_2024-05-11')) ?? '').totalLearned).toBe(0)
+})
+
+test('new cards follow from book to book up to the daily number', async () => {
+  await db.decks.add({ id: 2, name: 'Next', description: '', source: 'book', createdAt: 1 })
+  await db.cards.bulkAdd([...newCards(1, 2), ...newCards(101, 60, { deckId: 2 })])
+  await setSetting('daily_card_cap', '55')
+  const engine = await study('1,2')
+  const seen: (number | null)[] = []
+  while (current(engine) !== null) {
+    seen.push(current(engine))
+    await rate(engine, 5)
+  }
+  expect(seen).toEqual([1, 2, ...newCards(101, 53).map(({ id }) => id)])
+  expect(engine.getSession()).toMatchObject({ isComplete: true, counters: { N_new_today: 55 } })
+})
+
+test('after a visit to the reader no new card is passed over', async () => {
+  await db.cards.bulkAdd(newCards(1, 120))
+  await setSetting('daily_card_cap', '100')
+  const engine = await study()
+  for (let i = 0; i < 20; i++) await rate(engine, 5)
+  engine.captureSnapshot()
+  leave()
+  await settled()
+
+  const back = await study()
+  expect(back.getSession().counters).toMatchObject({ sessionProgress: 20, N_new_today: 20 })
+  const seen: (number | null)[] = []
+  while (current(back) !== null) {
+    seen.push(current(back))
+    await rate(back, 5)
+  }
+  expect(seen).toEqual(newCards(21, 80).map(({ id }) => id))
+})
+
+test('an edited card keeps its new text through rating and undo', async () => {
+  await db.cards.bulkAdd(newCards(1, 2))
+  const engine = await study()
+  const texts = () => engine.getSession().queue.map(({ back }) => back)
+  for (const card of engine.getSession().queue) {
+    engine.updateCardContent({ ...card, back: `edited ${card.id}`, interval: 99 })
+  }
+  expect(texts()).toEqual(['edited 1', 'edited 2'])
+  await rate(engine, 3)
+  engine.updateCardContent({ ...engine.getSession().queue[1]!, back: 'edited again' })
+  await engine.undoLastRating()
+  expect(texts()).toEqual(['edited again', 'edited 2'])
+  expect(engine.getSession().currentCard).toMatchObject({ back: 'edited again', interval: 0 })
+})
+
+test('study time stands still while nobody is there', async () => {
+  await db.cards.bulkAdd(newCards(1, 1))
+  const engine = await study()
+  engine.noteActivity()
+  vi.advanceTimersByTime(10 * MINUTE)
+  await rate(engine, 3)
+  expect(engine.getSession().counters.T_session).toBe(60)
+})

@@ -1,0 +1,291 @@
+import {
+  addDays,
+  dailyInit,
+  dateKey,
+  db,
+  rateCard,
+  schedulingFieldsOf,
+  startOfDay,
+  undoRate,
+} from '../../db/database'
+import type { Card } from '../../db/schema'
+import {
+  readDailyCardCap,
+  readDayCounters,
+  readFillerEnabled,
+  saveSessionRecord,
+  saveStatistics,
+} from './dayRecords'
+import { countNewCards, readNewCardPage } from './newCardFeed'
+import { storeSnapshot, takeSnapshot } from './snapshot'
+import { dailyTargetOf, EMPTY_SESSION, type StudySession } from './state'
+import {
+  enterDay,
+  look,
+  needsNewCardPage,
+  openDay,
+  openQueue,
+  rated,
+  TIME_TICK_MS,
+  ticked,
+  undone,
+  withEditedCard,
+  withNewCards,
+} from './transitions'
+
+const SAVE_INTERVAL_MS = 30_000
+
+/** The new day begins a moment late, so that no clock is still in the old one. */
+const MIDNIGHT_DELAY_MS = 2000
+
+export type StudyEngine = ReturnType<typeof createStudyEngine>
+
+/**
+ * Runs the transitions of one study session against the database and the clock. It needs no screen:
+ * whoever shows the session subscribes to it.
+ */
+export function createStudyEngine(scopeKey: string) {
+  const rootIds = scopeKey ? scopeKey.split(',').map(Number) : []
+  const listeners = new Set<() => void>()
+  let session = EMPTY_SESSION
+  /** What the listeners know: study time runs on without them. */
+  let shown = session
+
+  /** Ends with the rating or undo that is being written, whatever comes of it. */
+  let writing: Promise<unknown> = Promise.resolve()
+  let writes = 0
+  let savingStatistics: Promise<unknown> = Promise.resolve()
+  let readingNewCards = false
+
+  let running = new AbortController()
+  let alarm: ReturnType<typeof setTimeout> | undefined
+  let nextDayAt = Number.POSITIVE_INFINITY
+
+  function show(next: StudySession) {
+    const wasComplete = session.isComplete
+    session = next
+    shown = next
+    for (const listener of [...listeners]) listener()
+    if (running.signal.aborted) return
+    setAlarm()
+    if (needsNewCardPage(session)) void readMoreNewCards()
+    if (session.isComplete && !wasComplete) void writeStatistics()
+  }
+
+  /** Begins or resumes the day. The returned function leaves it. */
+  function start(): () => void {
+    running = new AbortController()
+    const ticks = setInterval(() => {
+      session = ticked(session, Date.now())
+    }, TIME_TICK_MS)
+    const saves = setInterval(save, SAVE_INTERVAL_MS)
+    void load()
+    return () => {
+      running.abort()
+      clearInterval(ticks)
+      clearInterval(saves)
+      clearTimeout(alarm)
+      void save()
+    }
+  }
+
+  async function load() {
+    const { signal } = running
+    try {
+      const loaded = (await resume()) ?? (await begin())
+      if (signal.aborted) return
+      nextDayAt = nextDayAfter(Date.now())
+      show(loaded)
+    } catch (error) {
+      if (signal.aborted) return
+      console.error('学习页初始化失败', error)
+      show({ ...session, phase: 'failed', loaded: true, loadError: error })
+    }
+  }
+
+  async function resume(): Promise<StudySession | null> {
+    const left = await takeSnapshot(rootIds, scopeKey)
+    if (!left) return null
+    const [counters, fillerEnabled] = await Promise.all([readDayCounters(), readFillerEnabled()])
+    return openQueue({ ...session, ...left, counters, fillerEnabled }, Date.now())
+  }
+
+  async function begin(): Promise<StudySession> {
+    const [cap, counters, fillerEnabled] = await Promise.all([
+      readDailyCardCap(),
+      readDayCounters(),
+      readFillerEnabled(),
+    ])
+    return planDay(() => {
+      const targets = { ...session.targets, cap }
+      return { ...session, targets, counters, fillerEnabled }
+    })
+  }
+
+  /** A card rated while the plan was being read would come back as it was, so the plan is read again. */
+  async function planDay(current: () => StudySession): Promise<StudySession> {
+    for (;;) {
+      await writing
+      const writesBefore = writes
+      const plan = await dailyInit(rootIds)
+      const { cap } = current().targets
+      const wanted = dailyTargetOf({ cap, N_daily: plan.N_daily }) - current().counters.N_new_today
+      const newCardCount = await countNewCards(plan, wanted)
+      if (writes === writesBefore) return openDay(current(), plan, newCardCount, Date.now())
+    }
+  }
+
+  async function beginNextDay() {
+    nextDayAt = nextDayAfter(Date.now())
+    const { signal } = running
+    try {
+      const next = await planDay(() => enterDay(session, Date.now()))
+      if (!signal.aborted) show(next)
+    } catch (error) {
+      console.error('午夜刷新失败', error)
+    }
+  }
+
+  /** One alarm serves all timers: it rings when the next learning card falls due or the day ends. */
+  function setAlarm() {
+    clearTimeout(alarm)
+    const next = Math.min(nextDayAt, ...Object.values(session.timerDeadlines))
+    if (Number.isFinite(next)) alarm = setTimeout(ring, Math.max(0, next - Date.now()))
+  }
+
+  function ring() {
+    const now = Date.now()
+    if (now >= nextDayAt) void beginNextDay()
+    show(look(session, now))
+  }
+
+  async function readMoreNewCards() {
+    if (readingNewCards) return
+    readingNewCards = true
+    const { feed } = session
+    const page = await readNewCardPage(feed).catch(() => ({
+      cards: [],
+      feed: { ...feed, newCardBookId: null },
+    }))
+    readingNewCards = false
+    // Meanwhile a new day may have begun with a feed of its own.
+    show(session.feed === feed ? withNewCards(session, page, Date.now()) : { ...session })
+  }
+
+  async function evaluate(ease: number): Promise<void> {
+    const card = session.currentCard
+    if (session.phase !== 'studying' || !card) return
+    const now = Date.now()
+    await write('rating', async () => {
+      // The counters go with the rating: whatever happens to the page now, both are kept or neither.
+      const rating = await db.transaction('rw', db.cards, db.revlogs, db.settings, async () => {
+        const written = { card, now, ...(await rateCard(card, ease, now)) }
+        await saveSessionRecord(rated(session, written))
+        return written
+      })
+      show(rated(session, rating))
+    })
+  }
+
+  /** False when there was nothing to take back or it failed. */
+  async function undoLastRating(): Promise<boolean> {
+    const { undo, phase } = session
+    if (phase !== 'studying' || !undo) return false
+    const now = Date.now()
+    if (session.counters.sessionDate !== dateKey(now)) {
+      show(enterDay(session, now))
+      return false
+    }
+    try {
+      await write('undoing', async () => {
+        const { prevCard, revlogId } = undo
+        await db.transaction('rw', db.cards, db.revlogs, db.settings, async () => {
+          await undoRate(prevCard.id, schedulingFieldsOf(prevCard), revlogId)
+          await saveSessionRecord(undone(session, now))
+        })
+        show(undone(session, now))
+      })
+    } catch (error) {
+      console.error('撤回评分失败', error)
+      return false
+    }
+    void writeStatistics()
+    return true
+  }
+
+  async function write(phase: 'rating' | 'undoing', work: () => Promise<void>): Promise<void> {
+    session = { ...session, phase }
+    writes += 1
+    const done = work()
+    writing = done.catch(() => {})
+    try {
+      await done
+    } catch (error) {
+      session = { ...session, phase: 'studying' }
+      throw error
+    }
+  }
+
+  /** Keeps what the day has come to. A session that never loaded would overwrite it with nothing. */
+  async function save() {
+    await writing
+    if (!isLoaded()) return
+    const today = enterDay(session, Date.now())
+    if (today !== session) show(today)
+    await saveSessionRecord(session).catch((error) => console.error('定期保存失败', error))
+    await writeStatistics()
+  }
+
+  /** One after the other, so that older figures never replace newer ones. */
+  function writeStatistics(): Promise<unknown> {
+    savingStatistics = savingStatistics.then(() => saveStatistics(session)).catch(() => {})
+    return savingStatistics
+  }
+
+  function isLoaded(): boolean {
+    return session.phase !== 'starting' && session.phase !== 'failed'
+  }
+
+  /** Study time runs only while somebody is there. */
+  function noteActivity() {
+    session = { ...session, lastActivityAt: Date.now() }
+  }
+
+  return {
+    start,
+    save,
+    evaluate,
+    undoLastRating,
+    noteActivity,
+    /** The page was out of view, where timers may stand still. */
+    wake() {
+      noteActivity()
+      if (isLoaded()) ring()
+    },
+    getSession: () => shown,
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    retry() {
+      show({ ...session, phase: 'starting', loadError: null })
+      void load()
+    },
+    flipCard: () => show({ ...session, isFlipped: true }),
+    updateCardContent: (card: Card) => show(withEditedCard(session, card)),
+    setShowsFiller(showsFiller: boolean) {
+      if (showsFiller !== session.showsFiller) show({ ...session, showsFiller })
+    },
+    captureSnapshot: () => storeSnapshot(session, scopeKey),
+    pauseTimeTracking() {
+      session = { ...session, paused: true }
+    },
+    resumeTimeTracking() {
+      session = { ...session, paused: false, lastActivityAt: Date.now() }
+    },
+  }
+}
+
+function nextDayAfter(now: number): number {
+  return addDays(startOfDay(now), 1) + MIDNIGHT_DELAY_MS
+}

@@ -1,0 +1,118 @@
+import type { Card } from '../../db/schema'
+import { EMPTY_FEED, type NewCardFeed } from './newCardFeed'
+
+/** `rating` and `undoing` last as long as the database writes; nothing else may be rated then. */
+export type SessionPhase = 'starting' | 'failed' | 'studying' | 'rating' | 'undoing'
+
+/** Everything a day's study knows. Only the transitions make new ones. */
+export interface StudySession {
+  phase: SessionPhase
+  /** Once a day or an error has been shown, the screen does not go back to its skeleton. */
+  loaded: boolean
+  loadError: unknown
+  queue: readonly Card[]
+  /** New cards that were read but have not entered the queue. */
+  newCardPool: readonly Card[]
+  feed: NewCardFeed
+  targets: DayTargets
+  counters: DayCounters
+  timerDeadlines: TimerDeadlines
+  /** Stays on screen until it is rated, whatever falls due meanwhile. */
+  currentCard: Card | null
+  isFlipped: boolean
+  isComplete: boolean
+  answerTime: AnswerTime
+  undo: UndoRecord | null
+  /** Grows with every rating taken back. */
+  undoAudioNonce: number
+  fillerEnabled: boolean
+  /** The screen shows a filler card in place of the current one. */
+  showsFiller: boolean
+  paused: boolean
+  lastActivityAt: number
+  /** Grows whenever the session looks at its queue and the clock again. */
+  looks: number
+}
+
+export interface DayTargets {
+  /** New cards that fit the day's time. */
+  N_daily: number
+  /** New cards a day as the user wants them; 0 or less leaves the number to `N_daily`. */
+  cap: number
+  /** Seconds of study to aim for. */
+  T_target: number
+  /** New cards of the day, studied or still to be had. */
+  totalNewAvailable: number
+  /** Overdue cards that were moved to later days when this day began. */
+  redistributedCount: number
+}
+
+/** What the day has come to so far, stored with every rating. */
+export interface DayCounters {
+  /** Key of the day that the counts belong to. */
+  sessionDate: string
+  /** Cards that have left the queue for a day or more. */
+  sessionProgress: number
+  N_new_today: number
+  /** Seconds of active study. */
+  T_session: number
+  /** Those of them spent on new cards and their first steps. */
+  newCardTime: number
+}
+
+/** Card id → when that learning card falls due. */
+export type TimerDeadlines = Readonly<Record<number, number>>
+
+export interface AnswerTime {
+  /** Milliseconds spent on the current card. */
+  elapsedMs: number
+  /** Seconds of the last answers. */
+  samples: readonly number[]
+}
+
+/** The last rating, as long as it can be taken back. */
+export interface UndoRecord {
+  prevCard: Card
+  revlogId: number
+  queueIndex: number
+  timerDeadline: number | null
+  sessionProgressDelta: number
+  newTodayDelta: number
+}
+
+export const EMPTY_SESSION: StudySession = {
+  phase: 'starting',
+  loaded: false,
+  loadError: null,
+  queue: [],
+  newCardPool: [],
+  feed: EMPTY_FEED,
+  targets: { N_daily: 0, cap: 0, T_target: 0, totalNewAvailable: 0, redistributedCount: 0 },
+  counters: newCounters(''),
+  timerDeadlines: {},
+  currentCard: null,
+  isFlipped: false,
+  isComplete: false,
+  answerTime: { elapsedMs: 0, samples: [] },
+  undo: null,
+  undoAudioNonce: 0,
+  fillerEnabled: false,
+  showsFiller: false,
+  paused: false,
+  lastActivityAt: 0,
+  looks: 0,
+}
+
+export function newCounters(sessionDate: string): DayCounters {
+  return { sessionDate, sessionProgress: 0, N_new_today: 0, T_session: 0, newCardTime: 0 }
+}
+
+/** New cards to study today. */
+export function dailyTargetOf({ cap, N_daily }: Pick<DayTargets, 'cap' | 'N_daily'>): number {
+  return cap > 0 ? cap : N_daily
+}
+
+/** The daily target, as far as there are cards for it. */
+export function effectiveNewTarget(total: number, cap: number, N_daily: number): number {
+  return total <= 0 ? 0 : Math.min(total, dailyTargetOf({ cap, N_daily }))
+}

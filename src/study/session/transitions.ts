@@ -1,0 +1,294 @@
+import { type DailyStudyPlan, dateKey, isCardDue, schedulingFieldsOf } from '../../db/database'
+import { type Card, CardType } from '../../db/schema'
+import {
+  applyRatingToQueue,
+  buildStudyQueue,
+  chooseCurrentCard,
+  insertNewCard,
+  isLearningCard,
+  revertRatingInQueue,
+  SHORT_TERM_SECS,
+  type TimerDeadline,
+} from '../queueOrder'
+import { DEFAULT_CARD_SECS } from '../tailFiller'
+import { type NewCardFeed, openFeed } from './newCardFeed'
+import {
+  type AnswerTime,
+  type DayCounters,
+  dailyTargetOf,
+  newCounters,
+  type StudySession,
+  type TimerDeadlines,
+} from './state'
+
+export const TIME_TICK_MS = 5000
+
+/** Without a touch or key for this long, study time stands still. */
+const IDLE_AFTER_MS = 60_000
+
+/** At this size of the pool the next page of new cards is read. */
+const LOW_POOL = 2
+
+const MIN_ANSWERS = 3
+const MAX_ANSWERS = 10
+
+interface CardChoice {
+  /** The card on screen has been rated and may give way. */
+  justRated?: boolean
+  /** The card that an undo has brought back. */
+  forcedCardId?: number
+}
+
+/**
+ * Draws every conclusion from the queue and the clock: new cards come in when nothing else is due,
+ * timers end, the current card is chosen and the day found complete or not.
+ */
+export function look(
+  session: StudySession,
+  now: number,
+  { justRated = false, forcedCardId }: CardChoice = {},
+): StudySession {
+  const { queue, newCardPool } = withWaitingNewCard(session, now)
+  const currentCard = chooseCurrentCard({
+    queue,
+    forcedCardId: forcedCardId ?? null,
+    lastShownCard: session.currentCard,
+    justRated,
+    now,
+  })
+  const next: StudySession = {
+    ...session,
+    queue,
+    newCardPool,
+    currentCard,
+    timerDeadlines: runningTimers(session.timerDeadlines, now),
+    looks: session.looks + 1,
+  }
+  next.isComplete =
+    !hasNewCardSupply(next) && !queue.some((card) => isLearningCard(card) || isCardDue(card, now))
+  if (currentCard?.id !== session.currentCard?.id) {
+    next.isFlipped = false
+    next.answerTime = { ...session.answerTime, elapsedMs: 0 }
+    // Time without a card was no study, but whoever waited for one is still there.
+    if (!session.currentCard) next.lastActivityAt = now
+  }
+  return next
+}
+
+/** Puts a day's plan on the table. The counters stay: they tell how many new cards are still wanted. */
+export function openDay(
+  session: StudySession,
+  plan: DailyStudyPlan,
+  newCardCount: number,
+  now: number,
+): StudySession {
+  const { N_daily, T_target, redistributedCount, newCards } = plan
+  const { N_new_today } = session.counters
+  const { cap } = session.targets
+  const allowance = Math.max(0, dailyTargetOf({ cap, N_daily }) - N_new_today)
+  const totalNewAvailable = N_new_today + newCardCount
+  const queue = buildStudyQueue(plan.reviewCards, plan.learningCards, newCards.slice(0, allowance))
+  return openQueue(
+    {
+      ...session,
+      queue,
+      newCardPool: newCards.slice(allowance),
+      feed: openFeed(plan),
+      targets: { cap, N_daily, T_target, totalNewAvailable, redistributedCount },
+    },
+    now,
+  )
+}
+
+/** Starts studying a queue that was just built or brought back. */
+export function openQueue(session: StudySession, now: number): StudySession {
+  return look(
+    {
+      ...session,
+      phase: 'studying',
+      loaded: true,
+      loadError: null,
+      timerDeadlines: learningTimers(session.queue),
+      isFlipped: false,
+      undo: null,
+    },
+    now,
+  )
+}
+
+/** A new day counts from zero, and yesterday's rating can't be taken back. */
+export function enterDay(session: StudySession, now: number): StudySession {
+  const today = dateKey(now)
+  if (session.counters.sessionDate === today) return session
+  return { ...session, counters: newCounters(today), undo: null }
+}
+
+export interface Rating {
+  /** The card as it was before. */
+  card: Card
+  updatedCard: Card
+  revlogId: number
+  now: number
+}
+
+export function rated(session: StudySession, rating: Rating): StudySession {
+  const { card, updatedCard, revlogId, now } = rating
+  const today = enterDay(session, now)
+  const change = applyRatingToQueue({
+    queue: session.queue,
+    card,
+    updatedCard,
+    now,
+    todayKey: dateKey(now),
+    sessionDate: today.counters.sessionDate,
+  })
+  const { sessionProgressDelta, newTodayDelta } = change
+  const next: StudySession = {
+    ...today,
+    phase: 'studying',
+    queue: change.nextQueue,
+    counters: withProgress(today.counters, sessionProgressDelta, newTodayDelta),
+    timerDeadlines: withTimer(session.timerDeadlines, card.id, change.timer),
+    isFlipped: false,
+    answerTime: answered(session.answerTime),
+    undo: {
+      prevCard: card,
+      revlogId,
+      queueIndex: session.queue.findIndex(({ id }) => id === card.id),
+      timerDeadline: session.timerDeadlines[card.id] ?? null,
+      sessionProgressDelta,
+      newTodayDelta,
+    },
+  }
+  return look(next, now, { justRated: true })
+}
+
+/** Takes the last rating back: its card is on screen again, face up. */
+export function undone(session: StudySession, now: number): StudySession {
+  const { undo } = session
+  if (!undo) return session
+  const { prevCard } = undo
+  const change = revertRatingInQueue({ ...undo, queue: session.queue, now })
+  const next: StudySession = {
+    ...session,
+    phase: 'studying',
+    queue: change.nextQueue,
+    counters: withProgress(session.counters, change.sessionProgressDelta, change.newTodayDelta),
+    timerDeadlines: withTimer(session.timerDeadlines, prevCard.id, change.timer),
+    isFlipped: false,
+    undo: null,
+    undoAudioNonce: session.undoAudioNonce + 1,
+  }
+  return look(next, now, { forcedCardId: prevCard.id })
+}
+
+/** Five more seconds of study, if somebody is there. */
+export function ticked(session: StudySession, now: number): StudySession {
+  const { currentCard, counters, answerTime, paused, lastActivityAt, showsFiller } = session
+  if (!currentCard || paused || now - lastActivityAt > IDLE_AFTER_MS) return session
+  const seconds = TIME_TICK_MS / 1000
+  const T_session = counters.T_session + seconds
+  if (showsFiller) return { ...session, counters: { ...counters, T_session } }
+  const isFirstLearning = currentCard.type === CardType.New || currentCard.type === CardType.Learn
+  const newCardTime = counters.newCardTime + (isFirstLearning ? seconds : 0)
+  return {
+    ...session,
+    counters: { ...counters, T_session, newCardTime },
+    answerTime: { ...answerTime, elapsedMs: answerTime.elapsedMs + TIME_TICK_MS },
+  }
+}
+
+/** Takes in a page of new cards, or learns that there are no more. */
+export function withNewCards(
+  session: StudySession,
+  page: { cards: readonly Card[]; feed: NewCardFeed },
+  now: number,
+): StudySession {
+  const known = new Set([...session.queue, ...session.newCardPool].map(({ id }) => id))
+  const fresh = page.cards.filter(({ id }) => !known.has(id))
+  return look({ ...session, feed: page.feed, newCardPool: [...session.newCardPool, ...fresh] }, now)
+}
+
+/** Shows a card's new text wherever the session keeps the card; its schedule stays as it is here. */
+export function withEditedCard(session: StudySession, edited: Card): StudySession {
+  const update = (card: Card): Card =>
+    card.id === edited.id ? { ...edited, ...schedulingFieldsOf(card) } : card
+  const { currentCard, undo } = session
+  return {
+    ...session,
+    queue: session.queue.map(update),
+    newCardPool: session.newCardPool.map(update),
+    currentCard: currentCard && update(currentCard),
+    undo: undo && { ...undo, prevCard: update(undo.prevCard) },
+  }
+}
+
+/** Whether the day can still bring new cards. */
+export function hasNewCardSupply({ newCardPool, feed, counters, targets }: StudySession): boolean {
+  const isUsedUp = newCardPool.length === 0 && feed.newCardBookId === null
+  return !isUsedUp && counters.N_new_today < dailyTargetOf(targets)
+}
+
+export function needsNewCardPage(session: StudySession): boolean {
+  const { newCardPool, feed } = session
+  return wantsNewCards(session) && newCardPool.length <= LOW_POOL && feed.newCardBookId !== null
+}
+
+/** Seconds that one card takes, once enough answers have been timed. */
+export function averageAnswerSecs({ samples }: AnswerTime): number {
+  if (samples.length < MIN_ANSWERS) return DEFAULT_CARD_SECS
+  return samples.reduce((sum, secs) => sum + secs, 0) / samples.length
+}
+
+function wantsNewCards({ queue, counters, targets }: StudySession): boolean {
+  return counters.N_new_today + queue.filter(isNewCard).length < dailyTargetOf(targets)
+}
+
+/** One new card at a time, and only when nothing else is left to do. */
+function withWaitingNewCard(session: StudySession, now: number) {
+  const { queue, newCardPool } = session
+  const [next, ...rest] = newCardPool
+  const isWaitedFor =
+    wantsNewCards(session) && !queue.some((card) => isNewCard(card) || isCardDue(card, now))
+  return next && isWaitedFor
+    ? { queue: insertNewCard(queue, next), newCardPool: rest }
+    : { queue, newCardPool }
+}
+
+function isNewCard({ type }: Card): boolean {
+  return type === CardType.New
+}
+
+function withProgress(counters: DayCounters, progress: number, newToday: number): DayCounters {
+  return {
+    ...counters,
+    sessionProgress: Math.max(0, counters.sessionProgress + progress),
+    N_new_today: Math.max(0, counters.N_new_today + newToday),
+  }
+}
+
+function answered({ elapsedMs, samples }: AnswerTime): AnswerTime {
+  const secs = elapsedMs / 1000
+  return { elapsedMs: 0, samples: secs >= 1 ? [...samples, secs].slice(-MAX_ANSWERS) : samples }
+}
+
+/** A card knows its own due time, so a timer that was stored and is out of date can't come back. */
+function learningTimers(queue: readonly Card[]): TimerDeadlines {
+  const waiting = queue.filter(
+    (card) => isLearningCard(card) && card.interval > 0 && card.interval < SHORT_TERM_SECS,
+  )
+  return Object.fromEntries(waiting.map(({ id, nextReviewAt }) => [id, nextReviewAt]))
+}
+
+function runningTimers(deadlines: TimerDeadlines, now: number): TimerDeadlines {
+  return Object.fromEntries(Object.entries(deadlines).filter(([, deadline]) => deadline > now))
+}
+
+function withTimer(
+  deadlines: TimerDeadlines,
+  cardId: number,
+  timer: TimerDeadline | null,
+): TimerDeadlines {
+  const { [cardId]: _, ...others } = deadlines
+  return timer ? { ...others, [cardId]: timer.deadline } : others
+}

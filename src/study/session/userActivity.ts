@@ -1,0 +1,26 @@
+import { nativeBridge } from '../../shell/nativeBridge'
+import type { StudyEngine } from './engine'
+
+/** Tells the session what the user does, until the returned function is called. */
+export function watchUserActivity({ noteActivity, wake, save }: StudyEngine): () => void {
+  const ended = new AbortController()
+  const { signal } = ended
+  for (const event of ['touchstart', 'click', 'keydown', 'mousedown']) {
+    document.addEventListener(event, noteActivity, { capture: true, passive: true, signal })
+  }
+  document.addEventListener(
+    'visibilitychange',
+    // A page out of view may be ended without a word.
+    () => (document.visibilityState === 'visible' ? wake() : save()),
+    { signal },
+  )
+  if (nativeBridge.isNative()) {
+    const registration = nativeBridge.app.addListener('appStateChange', ({ isActive }) => {
+      if (isActive) wake()
+    })
+    signal.addEventListener('abort', () => {
+      registration.then((handle) => handle.remove()).catch(() => {})
+    })
+  }
+  return () => ended.abort()
+}

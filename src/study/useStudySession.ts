@@ -1,0 +1,91 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { isCardDue } from '../db/database'
+import { pickDisplayCard } from './queueOrder'
+import { createStudyEngine } from './session/engine'
+import { effectiveNewTarget, type StudySession } from './session/state'
+import { averageAnswerSecs, hasNewCardSupply } from './session/transitions'
+import { watchUserActivity } from './session/userActivity'
+import { useTailFiller } from './useTailFiller'
+
+/** One day's study of these root decks. A new restart key begins it anew. */
+export function useStudySession(rootIds: number | readonly number[], restartKey = 0) {
+  const scopeKey = scopeKeyOf(rootIds)
+  const sessionKey = `${scopeKey}#${restartKey}`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new session key is a new session
+  const engine = useMemo(() => createStudyEngine(scopeKey), [sessionKey])
+  useEffect(() => {
+    const leaveActivity = watchUserActivity(engine)
+    const leaveSession = engine.start()
+    return () => {
+      leaveActivity()
+      leaveSession()
+    }
+  }, [engine])
+  const session = useSyncExternalStore(engine.subscribe, engine.getSession)
+
+  const { queue, currentCard, targets, counters } = session
+  const filler = useTailFiller({
+    enabled: session.fillerEnabled,
+    loaded: session.loaded,
+    queue,
+    sessionKey,
+    scopeRootIds: scopeKey ? scopeKey.split(',').map(Number) : [],
+    tick: session.looks,
+    hasNewCardSupply: hasNewCardSupply(session),
+    mainCardId: currentCard?.id ?? null,
+    avgCardSecs: averageAnswerSecs(session.answerTime),
+  })
+  const display = chooseDisplay(session, filler)
+  const showsFiller = display.kind === 'filler'
+  useEffect(() => engine.setShowsFiller(showsFiller), [engine, showsFiller])
+
+  return {
+    queue,
+    remaining: queue.length,
+    currentCard,
+    displayCard: display.card,
+    displayKind: display.kind,
+    ...filler,
+    isFlipped: session.isFlipped,
+    loaded: session.loaded,
+    loadError: session.loadError,
+    isComplete: session.isComplete,
+    sessionProgress: counters.sessionProgress,
+    N_new_today: counters.N_new_today,
+    N_daily: targets.N_daily,
+    cap: targets.cap,
+    effectiveNewTarget: effectiveNewTarget(targets.totalNewAvailable, targets.cap, targets.N_daily),
+    redistributedCount: targets.redistributedCount,
+    canUndo: session.undo !== null,
+    undoAudioNonce: session.undoAudioNonce,
+    flipCard: engine.flipCard,
+    evaluate: engine.evaluate,
+    retry: engine.retry,
+    captureSnapshot: engine.captureSnapshot,
+    updateCardContent: engine.updateCardContent,
+    pauseTimeTracking: engine.pauseTimeTracking,
+    resumeTimeTracking: engine.resumeTimeTracking,
+    async undoLastRating(): Promise<boolean> {
+      const isUndone = await engine.undoLastRating()
+      if (isUndone) filler.resetFiller()
+      return isUndone
+    },
+  }
+}
+
+/** A filler card on screen stays until the user moves past it, even when a card has fallen due. */
+function chooseDisplay(session: StudySession, filler: ReturnType<typeof useTailFiller>) {
+  const { currentCard, showsFiller } = session
+  const keepsFiller = showsFiller && filler.fillerCard !== null
+  const isDue = currentCard !== null && isCardDue(currentCard)
+  return pickDisplayCard({
+    dueCard: isDue && !keepsFiller ? currentCard : null,
+    fillerCard: keepsFiller || filler.fillerActive ? filler.fillerCard : null,
+    lookaheadCard: isDue ? null : currentCard,
+  })
+}
+
+function scopeKeyOf(rootIds: number | readonly number[]): string {
+  const ids = [rootIds].flat().filter(Number.isFinite)
+  return [...new Set(ids)].sort((a, b) => a - b).join()
+}
