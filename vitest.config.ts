@@ -31,6 +31,8 @@ export default defineConfig({
           demoBooks(),
           standInServer({ forTests: true }),
         ],
+        // All packages are found before the first test: one found later would reload the page under it.
+        optimizeDeps: { entries: ['{src,engine,tests}/**/*.{ts,tsx}'] },
         test: {
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],
