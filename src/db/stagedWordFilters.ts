@@ -70,8 +70,8 @@ export function getUncardedCount(): Promise<number> {
 
 /** The days on which words were saved, newest first. */
 export async function getStagedWordDays(): Promise<string[]> {
-  const times = await db.stagedWords.orderBy('createdAt').reverse().uniqueKeys()
-  return [...new Set(times.map((time) => dateKey(time as number)))]
+  const times = (await db.stagedWords.orderBy('createdAt').keys()) as number[]
+  return [...new Set(times.map(dateKey))].reverse()
 }
 
 /** The books that words were saved from, those with most words first. */

@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto'
+import { liveQuery } from 'dexie'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../tests/fixtures/savedWord'
 import {
@@ -129,6 +130,22 @@ test('the notebook finds words by filter and by text', async () => {
     { bookId: 1, bookTitle: 'Emma', count: 4 },
     { bookId: 2, bookTitle: 'Ulysses', count: 1 },
   ])
+})
+
+test('a screen that shows the notebook follows every change', async () => {
+  const seen: unknown[] = []
+  const asked = { ...DEFAULT_FILTERS, dateRange: 'today', cardStatus: 'uncarded' } as const
+  const screen = liveQuery(() => getStagedWordsFilteredPage(asked, 0, 9)).subscribe((page) => {
+    seen.push(page.rows.map(({ word }) => word).join())
+  })
+  await vi.waitFor(() => expect(seen).toEqual(['']))
+  const id = await addStagedWord(makeSavedWord())
+  await vi.waitFor(() => expect(seen.at(-1)).toBe('run'))
+  await db.stagedWords.update(id, { word: 'ran' })
+  await vi.waitFor(() => expect(seen.at(-1)).toBe('ran'))
+  await db.stagedWords.update(id, { cardId: 4 })
+  await vi.waitFor(() => expect(seen.at(-1)).toBe(''))
+  screen.unsubscribe()
 })
 
 test.each([
