@@ -1,0 +1,93 @@
+import { harmlessMarkup, textBlob } from '../shared/harmlessDocument'
+import { type AddressedResource, ObjectAddresses } from '../shared/objectAddresses'
+import { HTML, parseMarkup, XHTML } from '../shared/parseMarkup'
+import {
+  findResources,
+  parseResource,
+  type ResourceReference,
+  replaceResources,
+} from './kindleAddresses'
+
+const CSS = 'text/css'
+const SVG = 'image/svg+xml'
+const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
+
+interface Source {
+  loadBytes: (resource: ResourceReference) => Promise<Uint8Array>
+  decode: (bytes: Uint8Array) => string
+}
+
+/** Serves what the files of a KF8 book show, each thing at an address of its own. */
+export class KindleResources {
+  readonly #source: Source
+  readonly #addresses = new ObjectAddresses()
+  /** Drawings with pictures in them, which stay empty in an image element, by their reference. */
+  readonly #drawings = new Map<string, Element>()
+
+  constructor(source: Source) {
+    this.#source = source
+  }
+
+  /** The lasting address of a document that is made from a text of the book. */
+  async serve(
+    key: string,
+    loadText: () => Promise<string>,
+    parse: (text: string) => Document,
+  ): Promise<string> {
+    const address = await this.#addresses.hold(key, async (holder) => {
+      const doc = parse(await this.#replaceAll(await loadText(), holder))
+      this.#insertDrawings(doc)
+      return textBlob(harmlessMarkup(doc), doc.contentType)
+    })
+    return address!
+  }
+
+  destroy(): void {
+    this.#addresses.destroy()
+  }
+
+  async #replaceAll(text: string, holder: AddressedResource): Promise<string> {
+    const addresses = new Map<string, string>()
+    for (const reference of findResources(text)) {
+      const address = await this.#load(reference, holder)
+      if (address) addresses.set(reference, address)
+    }
+    return replaceResources(text, addresses)
+  }
+
+  /** Nothing for what cannot be read, for what contains itself and for drawings to be inserted. */
+  async #load(reference: string, holder: AddressedResource): Promise<string | undefined> {
+    if (this.#addresses.isCircular(reference, holder)) return undefined
+    try {
+      const load = (self: AddressedResource) => this.#loadBlob(reference, self)
+      const address = await this.#addresses.hold(reference, load, holder)
+      return this.#drawings.has(reference) ? undefined : address
+    } catch (error) {
+      console.warn(`Failed to load resource ${reference}`, error)
+      return undefined
+    }
+  }
+
+  async #loadBlob(reference: string, self: AddressedResource): Promise<Blob> {
+    const resource = parseResource(reference)
+    const { type } = resource
+    const bytes = await this.#source.loadBytes(resource)
+    if (type !== CSS && type !== SVG && type !== XHTML && type !== HTML) {
+      return new Blob([bytes as Uint8Array<ArrayBuffer>], { type })
+    }
+    const text = await this.#replaceAll(this.#source.decode(bytes), self)
+    if (type === CSS) return textBlob(text, type)
+    const { doc, type: parsedType } = parseMarkup(text, type)
+    if (type === SVG && doc.getElementsByTagNameNS(SVG_NAMESPACE, 'image').length) {
+      this.#drawings.set(reference, doc.documentElement)
+    }
+    return textBlob(harmlessMarkup(doc), parsedType)
+  }
+
+  #insertDrawings(doc: Document): void {
+    for (const image of doc.querySelectorAll('img[src^="kindle:"]')) {
+      const drawing = this.#drawings.get(image.getAttribute('src')!)
+      if (drawing) image.replaceWith(doc.importNode(drawing, true))
+    }
+  }
+}

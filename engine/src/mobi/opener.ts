@@ -1,0 +1,147 @@
+import type { BookMetadata } from '../shared/book'
+import { decodeCharacterReferences } from '../shared/characterReferences'
+import { decoderOf } from './codePages'
+import { getFont, type Unzlib } from './font'
+import { type Headers, readHeaders } from './headers'
+import { huffcdic } from './huffcdic'
+import { KF8 } from './kf8'
+import { MOBI6 } from './mobi6'
+import { getNCX, type NcxItem } from './ncx'
+import { decompressPalmDOC } from './palmDoc'
+import { PDB } from './pdb'
+import { isPresent } from './structure'
+import { trailingEntryRemover } from './trailingEntries'
+
+export interface MobiMetadata extends BookMetadata {
+  author?: string[]
+  publisher: string
+  published?: string
+  description: string
+  subject?: string[]
+  rights: string
+  contributor?: string[]
+}
+
+/** Sound and film records begin with a header of this length. */
+const MEDIA_HEADER_LENGTH = 12
+
+/**
+ * Opens MOBI files. A combined file holds a book twice: its KF8 part is taken when it can be read.
+ * The book object reads text, pictures and contents through its opener.
+ */
+export class MOBI extends PDB {
+  headers!: Headers
+  readonly #unzlib?: Unzlib
+  /** Where the opened part begins; the record numbers it uses itself count from there. */
+  #start = 0
+  /** The pictures are shared by both parts, and count from the beginning of the file. */
+  #resourceStart = 0
+  #decoder!: TextDecoder
+  #unpack!: (packed: Uint8Array) => Uint8Array
+  #removeTrailingEntries!: (record: Uint8Array) => Uint8Array
+
+  constructor({ unzlib }: { unzlib?: Unzlib } = {}) {
+    super()
+    this.#unzlib = unzlib
+  }
+
+  override async open(file: Blob): Promise<KF8 | MOBI6> {
+    await super.open(file)
+    this.headers = readHeaders(await super.loadRecord(0))
+    this.#resourceStart = this.headers.mobi.resourceStart
+    if (!this.headers.kf8) await this.#switchToKF8()
+    const { mobi, kf8 } = this.headers
+    this.#decoder = decoderOf(mobi.encoding)
+    this.#unpack = await this.#chooseDecompression()
+    this.#removeTrailingEntries = trailingEntryRemover(mobi.trailingFlags)
+    return kf8 ? new KF8(this, kf8).init() : new MOBI6(this).init()
+  }
+
+  decode(bytes: Uint8Array): string {
+    return this.#decoder.decode(bytes)
+  }
+
+  encode(text: string): Uint8Array<ArrayBuffer> {
+    return new TextEncoder().encode(text)
+  }
+
+  override loadRecord(index: number): Promise<Uint8Array<ArrayBuffer>> {
+    return super.loadRecord(this.#start + index)
+  }
+
+  override loadMagic(index: number): Promise<string> {
+    return super.loadMagic(this.#start + index)
+  }
+
+  /** The bytes of a piece of the book's text, counted from 0. */
+  async loadText(index: number): Promise<Uint8Array> {
+    return this.#unpack(this.#removeTrailingEntries(await this.loadRecord(index + 1)))
+  }
+
+  /** A picture, font, sound or film, counted from 0. */
+  async loadResource(index: number): Promise<Uint8Array> {
+    const record = await super.loadRecord(this.#resourceStart + index)
+    const magic = new TextDecoder().decode(record.subarray(0, 4))
+    if (magic === 'FONT') return getFont(record, this.#unzlib)
+    return magic === 'VIDE' || magic === 'AUDI' ? record.subarray(MEDIA_HEADER_LENGTH) : record
+  }
+
+  /** The contents of the opened part; nothing when it has none. */
+  async getNCX(): Promise<NcxItem[] | undefined> {
+    const { indx } = this.headers.mobi
+    return isPresent(indx) ? getNCX(indx, (index) => this.loadRecord(index)) : undefined
+  }
+
+  getMetadata(): MobiMetadata {
+    const { mobi, exth = {} } = this.headers
+    const decode = (text = '') => decodeCharacterReferences(text)
+    return {
+      identifier: String(mobi.uid),
+      title: decode(exth.title || this.decode(mobi.title)),
+      author: exth.creator?.map(decode),
+      publisher: decode(exth.publisher),
+      language: exth.language ?? mobi.language,
+      published: exth.date,
+      description: decode(exth.description),
+      subject: exth.subject?.map(decode),
+      rights: decode(exth.rights),
+      contributor: exth.contributor,
+    }
+  }
+
+  async getCover(): Promise<Blob | undefined> {
+    const { coverOffset, thumbnailOffset } = this.headers.exth ?? {}
+    const index = [coverOffset, thumbnailOffset].find(isPresent)
+    return index === undefined
+      ? undefined
+      : new Blob([(await this.loadResource(index)) as Uint8Array<ArrayBuffer>])
+  }
+
+  async #switchToKF8(): Promise<void> {
+    const boundary = this.headers.exth?.boundary
+    if (!isPresent(boundary)) return
+    try {
+      const headers = readHeaders(await super.loadRecord(boundary))
+      if (!headers.kf8) throw new Error('Missing KF8 header')
+      this.headers = headers
+      this.#start = boundary
+    } catch (error) {
+      console.warn(error)
+      console.warn('Failed to open KF8; falling back to MOBI')
+    }
+  }
+
+  async #chooseDecompression(): Promise<(packed: Uint8Array) => Uint8Array> {
+    const { palmdoc, mobi } = this.headers
+    switch (palmdoc.compression) {
+      case 1:
+        return (text) => text
+      case 2:
+        return decompressPalmDOC
+      case 17480:
+        return huffcdic(mobi, (index) => this.loadRecord(index))
+      default:
+        throw new Error('Unknown compression type')
+    }
+  }
+}
