@@ -28,6 +28,5 @@ export {
 export {
   chunkGlossRequests,
   GLOSS_REQUEST_CAP,
-  type GlossEntry,
   mergeGlossPatches,
 } from './wordwise/requests'

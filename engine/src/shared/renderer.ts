@@ -25,6 +25,21 @@ export interface Renderer extends HTMLElement {
   /** True while a card gesture or a chapter jump runs; taps are ignored meanwhile. */
   readonly cardGestureBusy?: boolean
   scrollToAnchor?(anchor: Anchor | null | undefined, select?: boolean): Promise<unknown>
+
+  /** Distance from the start of the text to the start of the viewport. */
+  readonly start?: number
+  /** The axis along which pages or lines follow each other. */
+  readonly scrollProp?: 'scrollLeft' | 'scrollTop'
+  readonly writingMode?: string
+  prevSection?(): Promise<unknown>
+  nextSection?(): Promise<unknown>
+  /** Scrolled flow: restores a position saved in pixels from the start of the section. */
+  setScrollPosition?(distance: number): void
+  /** The reading styles of all sections, font faces apart so that a new colour reloads no font. */
+  setStyles?(styles: readonly [fonts: string, main: string]): void
+  setContentOpacity?(opacity: string, transitionMs?: number): void
+  /** The text that the reader has before the eyes. */
+  getExposureRange?(): { range: Range; index: number } | null
 }
 
 /** A section document on screen; fixed layout gives the document alone. */

@@ -1,14 +1,7 @@
+import type { GlossEntry } from '../protocol'
+
 /** Most words in one message to the app. */
 export const GLOSS_REQUEST_CAP = 200
-
-/** The app's answer for one word. */
-export interface GlossEntry {
-  word: string
-  /** Empty when the word has no gloss. */
-  gloss?: string
-  /** The dictionary could not answer this time; the word may be asked for again. */
-  retry?: boolean
-}
 
 export function chunkGlossRequests(words: string[], cap = GLOSS_REQUEST_CAP): string[][] {
   const size = Number.isInteger(cap) && cap > 0 ? cap : GLOSS_REQUEST_CAP

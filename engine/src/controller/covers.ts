@@ -1,0 +1,2 @@
+/** Marks the pictures of a cover, which no page colour dims. */
+export function markCoverImages(_doc: Document, _index: number): void {}

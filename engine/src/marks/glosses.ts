@@ -1,0 +1,5 @@
+import type { Commands } from '../protocol'
+
+export function setWordwise(_data: Commands['setWordwise']): void {}
+
+export function applyWordGlosses(_data: Commands['wordGlosses']): void {}
