@@ -6,6 +6,7 @@ import { AccountStore, type AccountStoreOptions } from './accounts'
 import { deliberateFaults } from './faults'
 import { siteFiles } from './siteFiles'
 import { speechRoutes } from './speech'
+import { TEST_ACCOUNTS } from './testAccounts'
 
 export interface ServerOptions {
   /** The token that speech requests must carry; the development dummy when none is set. */
@@ -15,11 +16,6 @@ export interface ServerOptions {
   forTests?: boolean
   now?: AccountStoreOptions['now']
 }
-
-export const TEST_ACCOUNTS = [
-  { email: 'reader@example.com', nickname: '小鱼', password: 'reading-2026' },
-  { email: 'second@example.com', nickname: '阿树', password: 'reading-2026' },
-]
 
 /** Answers what the app asks of the maker's server; unknown paths get a 404 in JSON. */
 export function createServer(options: ServerOptions): Hono {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { DUMMY_SPEECH_TOKEN } from '../../src/utils/appTokens'
-import { createServer, TEST_ACCOUNTS } from '../app'
+import { createServer } from '../app'
+import { TEST_ACCOUNTS } from '../testAccounts'
 
 const MINUTE = 60_000
 const [reader] = TEST_ACCOUNTS

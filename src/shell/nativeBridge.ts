@@ -93,6 +93,8 @@ interface LocalBookScanPlugin {
 export interface NativeBridge {
   /** True inside the phone app; every plugin below answers for itself in a browser. */
   isNative: () => boolean
+  /** "android", "ios" or "web". */
+  platform: () => string
   app: AppPlugin
   statusBar: StatusBarPlugin
   preferences: PreferencesPlugin
@@ -106,6 +108,7 @@ export interface NativeBridge {
 /** The one way to the native side. A test replaces members before it renders the app. */
 export const nativeBridge: NativeBridge = {
   isNative: () => Capacitor.isNativePlatform(),
+  platform: () => Capacitor.getPlatform(),
   app: App,
   statusBar: StatusBar as StatusBarPlugin,
   preferences: Preferences,

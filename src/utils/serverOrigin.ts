@@ -9,6 +9,9 @@ export const SERVER_ORIGIN = serverOriginFrom(
   globalThis.location?.origin ?? '',
 )
 
+/** Accounts, screen texts, shared books and the journal live below it; AI and speech at the origin itself. */
+export const API_BASE = `${SERVER_ORIGIN}/api`
+
 /** Tokens never travel in the clear, except to a server on the same machine. */
 export function serverOriginFrom(configured: string, ownOrigin: string): string {
   const origin = configured.trim().replace(/\/+$/, '')

@@ -1,0 +1,99 @@
+import { parseJsonRecord } from '../../utils/json'
+import { nativeBridge } from '../nativeBridge'
+
+/** The signed-in user as the server last described it. */
+export interface AuthUser {
+  id: string
+  email: string
+  nickname: string
+  created_at: number
+}
+
+export interface AuthSession {
+  /** Opens the account to whoever holds it: never logged, never in a backup or an error text. */
+  token: string
+  expiresAt: number
+  user: AuthUser
+}
+
+const STORAGE_KEY = 'nuvik_auth_session_v1'
+const SESSION_GONE_CODES = ['SESSION_REQUIRED', 'UNAUTHORIZED']
+
+let current: AuthSession | null = null
+const signOutListeners = new Set<() => void>()
+
+/** The session whose token requests carry, or null when nobody is signed in. */
+export function getSession(now = Date.now()): AuthSession | null {
+  return current && !isSessionExpired(current, now) ? current : null
+}
+
+export function isSessionExpired({ expiresAt }: AuthSession, now = Date.now()): boolean {
+  return expiresAt <= now
+}
+
+/** Takes up the stored session, which may have expired meanwhile; a damaged one is removed. */
+export async function loadSession(): Promise<AuthSession | null> {
+  const { value } = await nativeBridge.preferences.get({ key: STORAGE_KEY })
+  if (!value) {
+    current = null
+    return null
+  }
+  const { token, expiresAt, user } = parseJsonRecord(value) ?? {}
+  if (typeof token !== 'string' || typeof expiresAt !== 'number' || !isAuthUser(user)) {
+    await clearSession()
+    return null
+  }
+  current = { token, expiresAt, user }
+  return current
+}
+
+export async function saveSession(session: AuthSession): Promise<void> {
+  current = session
+  await nativeBridge.preferences.set({ key: STORAGE_KEY, value: JSON.stringify(session) })
+}
+
+export async function clearSession(): Promise<void> {
+  current = null
+  await nativeBridge.preferences.remove({ key: STORAGE_KEY })
+}
+
+/** Calls `listener` whenever the server ended the session; returns the remover. */
+export function onForcedSignOut(listener: () => void): () => void {
+  signOutListeners.add(listener)
+  return () => signOutListeners.delete(listener)
+}
+
+/**
+ * Signs the user out on this device because the server no longer knows the session. A client passes
+ * the token that was refused: a late answer must not end the session of a newer sign-in.
+ */
+export async function forceSignOut(refusedToken?: string): Promise<void> {
+  if (refusedToken !== undefined && refusedToken !== current?.token) return
+  // A session that cannot be erased is refused again at the next start.
+  await clearSession().catch((error) => console.error('[auth] 清除登录信息失败:', error))
+  if (current) return
+  for (const listener of [...signOutListeners]) {
+    try {
+      listener()
+    } catch (error) {
+      console.error('[auth] Sign-out listener error:', error)
+    }
+  }
+}
+
+export function isSessionGoneCode(code: string | null | undefined): boolean {
+  return SESSION_GONE_CODES.includes(code?.toUpperCase() ?? '')
+}
+
+/** Whether an answer says that the session has ended. */
+export function isSessionGoneResponse(status: number, code?: string | null): boolean {
+  return status === 401 && (!code || isSessionGoneCode(code))
+}
+
+function isAuthUser(value: unknown): value is AuthUser {
+  const { id, email, nickname, created_at } = (value ?? {}) as Record<string, unknown>
+  return (
+    [id, email, nickname].every((text) => typeof text === 'string') &&
+    typeof created_at === 'number'
+  )
+}

@@ -1,0 +1,20 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { fetchWithTimeout } from '../request'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a request that gets no answer ends by its time or by the caller', async () => {
+  vi.stubGlobal('fetch', (_url: string, { signal }: { signal: AbortSignal }) => {
+    signal.throwIfAborted()
+    return new Promise((_, reject) =>
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true }),
+    )
+  })
+  await expect(fetchWithTimeout('/hangs', {}, 10)).rejects.toMatchObject({ name: 'AbortError' })
+
+  const caller = new AbortController()
+  const request = fetchWithTimeout('/hangs', { signal: caller.signal })
+  caller.abort(new Error('页面已关闭'))
+  await expect(request).rejects.toThrow('页面已关闭')
+  await expect(fetchWithTimeout('/hangs', { signal: caller.signal })).rejects.toThrow('页面已关闭')
+})

@@ -1,0 +1,27 @@
+export const DEFAULT_FETCH_TIMEOUT_MS = 15_000
+
+/**
+ * A request that is aborted when its answer does not begin in time, or when the caller's own signal
+ * says so. Reading a long answer afterwards may take longer.
+ */
+export async function fetchWithTimeout(
+  url: string,
+  { signal, ...init }: RequestInit = {},
+  timeoutMs = DEFAULT_FETCH_TIMEOUT_MS,
+): Promise<Response> {
+  const controller = new AbortController()
+  const cancel = () => controller.abort(signal?.reason)
+  if (signal?.aborted) cancel()
+  signal?.addEventListener('abort', cancel, { once: true })
+  const timer = setTimeout(() => controller.abort(), timeoutMs)
+  try {
+    return await fetch(url, { ...init, signal: controller.signal })
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Names one request to the server: the time and up to ten random characters, both in base 36. */
+export function newRequestId(): string {
+  return `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 12)}`
+}
