@@ -34,7 +34,7 @@ const TAGX_START = 12
 /** Texts of the k-th record of texts have keys from k times this on. */
 const KEYS_PER_RECORD = 0x10000
 /** Bytes, tags and values of the largest index; crafted tables could keep the reader busy for hours. */
-const MOST_WORK = 1 << 25
+const MOST_WORK = 1 << 24
 
 /** A tag, or the end of a control byte. */
 interface TagDefinition {

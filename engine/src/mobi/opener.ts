@@ -112,9 +112,13 @@ export class MOBI extends PDB {
   async getCover(): Promise<Blob | undefined> {
     const { coverOffset, thumbnailOffset } = this.headers.exth ?? {}
     const index = [coverOffset, thumbnailOffset].find(isPresent)
-    return index === undefined
-      ? undefined
-      : new Blob([(await this.loadResource(index)) as Uint8Array<ArrayBuffer>])
+    if (index === undefined) return undefined
+    try {
+      return new Blob([(await this.loadResource(index)) as Uint8Array<ArrayBuffer>])
+    } catch (error) {
+      console.warn('Failed to load the cover', error)
+      return undefined
+    }
   }
 
   async #switchToKF8(): Promise<void> {

@@ -3,7 +3,6 @@ import { pngImage } from '../../../../tests/fixtures/image'
 import type { MobiKind, MobiSource } from '../../../../tests/fixtures/mobi'
 import type { Packing } from '../../../../tests/fixtures/mobiPacking'
 import { fromRange, joinIndir } from '../../epubcfi'
-import { extractMobiText, readMobiHead } from '../../mobi'
 import { follow, openMobi, shownDocument } from './openMobi'
 
 const PICTURE = pngImage(2, 3)
@@ -84,22 +83,25 @@ function textFrom(doc: Document, place: Element): string {
   return walker.nextNode()!.nodeValue!
 }
 
-test.each<MobiKind>(['mobi6', 'kf8'])('positions in a %s book lead back to their text', async (kind) => {
-  const book = await openMobi({ ...BOOK, packing: 'palmdoc' }, kind)
-  for (const section of book.sections) {
-    const doc = await shownDocument(section)
-    const texts: Text[] = []
-    const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
-    while (walker.nextNode()) texts.push(walker.currentNode as Text)
-    for (let i = 0; i < texts.length; i++) {
-      const range = doc.createRange()
-      range.setStart(texts[i]!, Math.floor(texts[i]!.length / 3))
-      range.setEnd(texts.at(-1)!, texts.at(-1)!.length)
-      const { index, anchor } = book.resolveCFI(joinIndir(section.cfi!, fromRange(range)))!
-      const found = (anchor as (doc: Document) => Range)(doc)
-      expect(book.sections[index]).toBe(section)
-      expect(found.toString()).toBe(range.toString())
-      expect(found.startContainer).toBe(range.startContainer)
+test.each<MobiKind>(['mobi6', 'kf8'])(
+  'positions in a %s book lead back to their text',
+  async (kind) => {
+    const book = await openMobi({ ...BOOK, packing: 'palmdoc' }, kind)
+    for (const section of book.sections) {
+      const doc = await shownDocument(section)
+      const texts: Text[] = []
+      const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
+      while (walker.nextNode()) texts.push(walker.currentNode as Text)
+      for (let i = 0; i < texts.length; i++) {
+        const range = doc.createRange()
+        range.setStart(texts[i]!, Math.floor(texts[i]!.length / 3))
+        range.setEnd(texts.at(-1)!, texts.at(-1)!.length)
+        const { index, anchor } = book.resolveCFI(joinIndir(section.cfi!, fromRange(range)))!
+        const found = (anchor as (doc: Document) => Range)(doc)
+        expect(book.sections[index]).toBe(section)
+        expect(found.toString()).toBe(range.toString())
+        expect(found.startContainer).toBe(range.startContainer)
+      }
     }
-  }
-})
+  },
+)

@@ -1,0 +1,52 @@
+/** The reader's module for MOBI books, which the app also needs by itself: for import and analysis. */
+export const MOBI_ENGINE_PATH = '/tessary-js/src/mobi.js'
+
+/** An older copy of the module may lack any of its functions. */
+export type MobiEngine = Partial<typeof import('../../engine/src/mobi')>
+
+/** Loads script modules at run time. */
+export const moduleLoader = {
+  load: (address: string): Promise<MobiEngine> => import(/* @vite-ignore */ address),
+}
+
+let shared: Promise<MobiEngine> | undefined
+
+/** Loads the module once for all callers; after a failure the next call tries again. */
+export function loadMobiEngine(): Promise<MobiEngine> {
+  shared ??= load().catch((error) => {
+    shared = undefined
+    throw error
+  })
+  return shared
+}
+
+async function load(): Promise<MobiEngine> {
+  try {
+    return await moduleLoader.load(MOBI_ENGINE_PATH)
+  } catch (error) {
+    console.warn('[mobiEngine] direct import failed, falling back to blob module:', error)
+    return importMobiEngineFromBlob()
+  }
+}
+
+/** For web views that fetch the file but do not accept it as a module from its own address. */
+export async function importMobiEngineFromBlob(): Promise<MobiEngine> {
+  const response = await fetch(MOBI_ENGINE_PATH)
+  if (!response.ok) throw new Error(`mobi engine fetch failed: ${response.status}`)
+  const source = absolutizeModuleSpecifiers(await response.text())
+  const address = URL.createObjectURL(new Blob([source], { type: 'text/javascript' }))
+  try {
+    return await moduleLoader.load(address)
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+/** Relative references lead nowhere from an object address, so they are written out in full. */
+export function absolutizeModuleSpecifiers(source: string): string {
+  const base = new URL(MOBI_ENGINE_PATH, location.origin)
+  return source.replace(
+    /\b(from\s*|import\s*(?:\(\s*)?)(["'])(\.\.?\/.*?)\2/g,
+    (_, before, quote, path) => `${before}${quote}${new URL(path, base)}${quote}`,
+  )
+}
