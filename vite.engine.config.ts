@@ -6,7 +6,6 @@ import { pagePolicy } from './scripts/pagePolicy.ts'
 export default defineConfig({
   root: 'engine',
   base: './',
-  publicDir: false,
   plugins: [pagePolicy()],
   build: {
     target: 'es2022',

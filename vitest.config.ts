@@ -3,7 +3,7 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 import { demoBooks } from './scripts/demoBooks.ts'
-import { engineModules } from './scripts/engineModules.ts'
+import { engineModules, testRunnerInFrames } from './scripts/engineModules.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
 
@@ -27,6 +27,7 @@ export default defineConfig({
         plugins: [
           react(),
           engineModules(),
+          testRunnerInFrames(),
           readingFonts(),
           demoBooks(),
           standInServer({ forTests: true }),

@@ -28,12 +28,33 @@ export function engineModules(): Plugin {
         next()
       })
     },
+    // Vite reads the scripts of a page ahead, by the addresses written in it.
+    resolveId(id) {
+      return id.startsWith(ENGINE_PATH) ? join(ENGINE_DIR, '..', sourceAddress(id)) : undefined
+    },
+  }
+}
+
+/** The test server turns dynamic imports into calls of its runner, which frames must find too. */
+export function testRunnerInFrames(): Plugin {
+  return {
+    name: 'vantrel-test-runner-in-frames',
+    transformIndexHtml: (_html, { path }) =>
+      path.startsWith('/engine/')
+        ? [
+            {
+              tag: 'script',
+              children: 'window.__vitest_browser_runner__ = parent.__vitest_browser_runner__',
+              injectTo: 'head-prepend',
+            },
+          ]
+        : [],
   }
 }
 
 function sourceAddress(url: string): string {
   const [path = '', query] = url.slice(ENGINE_PATH.length).split('?')
   const source = path.replace(/\.js$/, '.ts')
-  const file = existsSync(join(ENGINE_DIR, source)) ? source : path
+  const file = [source, `public/${path}`].find((name) => existsSync(join(ENGINE_DIR, name))) ?? path
   return `/engine/${file}${query === undefined ? '' : `?${query}`}`
 }

@@ -1,4 +1,5 @@
 import { decodeCharacterReferences } from '../shared/characterReferences'
+import { toDataUrl } from '../shared/dataUrl'
 import { decoderOf } from './codePages'
 import { type Headers, readHeaders } from './headers'
 import { MOBI } from './opener'
@@ -51,7 +52,7 @@ async function readCover(pdb: PDB, { mobi, exth }: Headers): Promise<string> {
   if (index === undefined) return ''
   try {
     const picture = await pdb.loadRecord(mobi.resourceStart + index)
-    return await toDataAddress(new Blob([picture], { type: pictureType(picture) }))
+    return await toDataUrl(new Blob([picture], { type: pictureType(picture) }))
   } catch {
     return ''
   }
@@ -62,13 +63,4 @@ function pictureType([first, second]: Uint8Array): string {
   if (first === 0x89 && second === 0x50) return 'image/png'
   if (first === 0x47 && second === 0x49) return 'image/gif'
   return 'application/octet-stream'
-}
-
-function toDataAddress(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }

@@ -1,3 +1,4 @@
+import { cssString } from '../shared/cssString'
 import type { PaginatorState } from './state'
 
 /** Paints the picture behind the pages. */
@@ -5,7 +6,7 @@ export function applyBackground({ host, parts }: PaginatorState): void {
   const { style } = parts.background
   const url = host.getAttribute('bgimg-url') ?? 'none'
   const blur = number(host.getAttribute('bgimg-blur'), 0)
-  style.backgroundImage = url === 'none' ? 'none' : `url(${quoted(url)})`
+  style.backgroundImage = url === 'none' ? 'none' : `url(${cssString(url)})`
   style.backgroundPosition = 'center'
   style.backgroundRepeat = 'no-repeat'
   style.backgroundAttachment = 'scroll'
@@ -31,9 +32,4 @@ export function pageColor({ host, view }: PaginatorState): string {
 function number(text: string | null, absent: number): number {
   const value = Number.parseFloat(text ?? '')
   return Number.isFinite(value) ? value : absent
-}
-
-/** A string for CSS text, which nothing in it can end early. */
-function quoted(text: string): string {
-  return `"${text.replace(/["\\\n\r\f]/g, (char) => `\\${char.charCodeAt(0).toString(16)} `)}"`
 }

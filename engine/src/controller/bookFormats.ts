@@ -1,0 +1,36 @@
+import { EPUB } from '../epub'
+import type { EngineBook } from '../shared/book'
+import { makeZipLoader } from '../shared/zipLoader'
+
+/** Opens a book by its first bytes and its type; the app's files have no names that would help. */
+export async function openBookFile(file: File): Promise<EngineBook> {
+  const { name, type } = file
+  if (!file.size) throw new Error('File not found')
+  const isArchive = await startsWith(file, 'PK\x03\x04')
+  if (isArchive) {
+    if (type === 'application/vnd.comicbook+zip' || name.endsWith('.cbz')) {
+      return (await import('../comic-book')).makeComicBook()
+    }
+    if (type === 'application/x-zip-compressed-fb2' || /\.(fb2\.zip|fbz)$/.test(name)) {
+      return (await import('../fb2')).makeFB2()
+    }
+    return new EPUB(await makeZipLoader(file)).init()
+  }
+  if (await startsWith(file, '%PDF-')) return (await import('../pdf')).makePDF()
+  if (type === 'application/x-nuvik-txt') return (await import('../txt')).makeTxtBook(file)
+
+  const { isMOBI, MOBI } = await import('../mobi')
+  if (await isMOBI(file)) {
+    const { unzlibSync } = await import('fflate')
+    return new MOBI({ unzlib: unzlibSync }).open(file)
+  }
+  if (type === 'application/x-fictionbook+xml' || name.endsWith('.fb2')) {
+    return (await import('../fb2')).makeFB2()
+  }
+  throw new Error('File type not supported')
+}
+
+async function startsWith(file: Blob, signature: string): Promise<boolean> {
+  const start = await file.slice(0, signature.length).text()
+  return start === signature
+}

@@ -1,0 +1,56 @@
+import type { SectionDocument } from '../shared/renderer'
+import { markLooks } from './chapterLooks'
+import { keepTexts, restoreTexts } from './chapterTexts'
+import { applyCodeHighlighting } from './codeHighlighter'
+import { markCoverImages } from './covers'
+import { loadFontInDoc } from './fonts'
+import { page } from './page'
+import { readingFeaturesDocHandler } from './readingFeatures'
+import { setSelectionHandler } from './selection/handler'
+
+const withFont = new WeakSet<Document>()
+const codeThemes = new WeakMap<Document, string>()
+
+/** A neighbour is prepared out of sight, so that nothing changes when it comes on screen. */
+export function onPreviewLoad({ doc, index }: SectionDocument): void {
+  prepare(doc, index)
+  const { view } = page
+  // In scrolled flow it can be read already.
+  if (view?.renderer.scrolled) setSelectionHandler(view, doc, index)
+}
+
+/** A chapter has become the one being read. */
+export function onChapterLoad({ doc, index }: SectionDocument): void {
+  page.chapter = { doc, index }
+  if (page.view) setSelectionHandler(page.view, doc, index)
+  restoreTexts(doc)
+  prepare(doc, index)
+}
+
+function prepare(doc: Document, index: number): void {
+  markCoverImages(doc, index)
+  markLooks(doc)
+  keepTexts(doc)
+  readingFeaturesDocHandler(doc)
+  if (!withFont.has(doc)) {
+    withFont.add(doc)
+    void loadFontInDoc(page.style, doc)
+  }
+  highlightCode(doc)
+}
+
+/** Colours program listings when the style asks for it; the same theme is applied once. */
+export function highlightCode(doc: Document): void {
+  const { codeHighlightTheme: theme } = page.style
+  if (!theme || theme === 'off' || codeThemes.get(doc) === theme) return
+  codeThemes.set(doc, theme)
+  applyCodeHighlighting(theme, doc)
+}
+
+/** Adapts the current chapter's text anew after a change of the reading rules. */
+export function readingFeatures(): void {
+  const doc = page.chapter?.doc
+  if (!doc) return
+  restoreTexts(doc)
+  readingFeaturesDocHandler(doc)
+}

@@ -1,0 +1,61 @@
+import type { ReaderLocation } from '../protocol'
+import type { ViewLocation } from '../shared/renderer'
+import { sendToHost } from './hostEvents'
+import { page } from './page'
+
+/** Tells the app where the reader is now, and why; the next report is the reader's own doing. */
+export function onRelocated(location: ViewLocation): void {
+  const { tocItem, chapterLocation, cfi } = location
+  sendToHost('onRelocated', {
+    chapterTitle: tocItem?.label ?? '',
+    chapterHref: tocItem?.href ?? undefined,
+    sectionIndex: location.section?.current,
+    chapterTotalPages: chapterLocation.total,
+    chapterCurrentPage: chapterLocation.current,
+    bookTotalPages: location.bookTotalPages,
+    bookCurrentPage: location.bookCurrentPage,
+    cfi,
+    ...positionOf(location),
+    writingMode: page.view?.renderer.writingMode,
+    origin: page.origin,
+  })
+  page.origin = restingOrigin()
+}
+
+/** What a report says that no command has caused. */
+export function restingOrigin(): 'restore' | 'user' {
+  return page.restoring ? 'restore' : 'user'
+}
+
+/** For an app that has kept the page and shows it again; nothing before there is a location. */
+export function sendCurrentLocation(): void {
+  const location = page.view?.lastLocation
+  if (location?.cfi) sendToHost('onCurrentLocation', currentLocation(location))
+}
+
+function currentLocation(location: ViewLocation): ReaderLocation {
+  const { cfi, tocItem, chapterLocation } = location
+  return {
+    cfi,
+    ...positionOf(location),
+    chapterTitle: tocItem?.label ?? '',
+    chapterHref: tocItem?.href ?? '',
+    chapterCurrentPage: chapterLocation.current,
+    chapterTotalPages: chapterLocation.total,
+    bookCurrentPage: location.bookCurrentPage,
+    bookTotalPages: location.bookTotalPages,
+    origin: page.origin,
+  }
+}
+
+function positionOf({ fraction, chapterFraction, scrollTop }: ViewLocation) {
+  return {
+    percentage: finite(fraction) ?? 0,
+    chapterFraction: finite(chapterFraction),
+    scrollTop: finite(scrollTop),
+  }
+}
+
+function finite(value: number | undefined): number | null {
+  return value !== undefined && Number.isFinite(value) ? value : null
+}

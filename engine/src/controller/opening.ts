@@ -1,0 +1,96 @@
+import { wait } from '../paginator/animation'
+import type { ReaderQuery } from '../protocol'
+import { toDataUrl } from '../shared/dataUrl'
+import { View } from '../view'
+import { openBookFile } from './bookFormats'
+import { changeCodeHighlightTheme } from './codeHighlighter'
+import { refreshToc } from './contents'
+import { waitFrames } from './fades'
+import { FONT_WAIT_MS, fontsReady } from './fonts'
+import { sendToHost } from './hostEvents'
+import { restingOrigin, sendCurrentLocation } from './locationReports'
+import { page, shownChapters } from './page'
+import { announceTurnStyle, applyStyle } from './styling'
+import { wireReading, wireView } from './viewEvents'
+
+export type OpeningOptions = Omit<ReaderQuery, 'bookUrl'>
+
+/** Opens the page's one book at the saved position and tells the app what is in it. */
+export async function open(file: File, options: OpeningOptions): Promise<void> {
+  const { initialCfi: cfi } = options
+  page.origin = cfi ? 'restore' : 'load'
+  page.restoring = true
+  page.style = options.style ?? {}
+  page.readingRules = options.readingRules ?? {}
+  try {
+    announceTurnStyle()
+    const view = await getView(file)
+    if (options.importing) {
+      await sendMetadata(view)
+      return
+    }
+    page.view = view
+    wireReading(view)
+    wireView(view)
+    await showPlace(view, cfi)
+    await restoreScroll(view, options)
+
+    const { codeHighlightTheme } = page.style
+    if (codeHighlightTheme && codeHighlightTheme !== 'off') {
+      changeCodeHighlightTheme(codeHighlightTheme)
+    }
+    sendToHost('onLoadEnd')
+    await refreshToc()
+    sendToHost('renderAnnotations')
+    sendCurrentLocation()
+  } finally {
+    page.restoring = false
+    page.origin = 'user'
+  }
+}
+
+/** A view with the book in it, on the page but not yet anywhere in the book. */
+async function getView(file: File): Promise<View> {
+  const book = await openBookFile(file)
+  const view = new View()
+  document.body.append(view)
+  await view.open(book)
+  return view
+}
+
+async function showPlace(view: View, cfi: string | null | undefined): Promise<void> {
+  applyStyle()
+  if (cfi) view.renderer.removeAttribute('animated')
+  await view.init({ lastLocation: cfi })
+  if (!cfi) return
+  applyStyle()
+  await returnAfterFonts(view, cfi)
+}
+
+/** The first layout may have stood in another font, with other lines. */
+async function returnAfterFonts(view: View, cfi: string): Promise<void> {
+  const { fontName, fontPath, pageTurnStyle } = page.style
+  if (!fontName || !fontPath || pageTurnStyle === 'card') return
+  const docs = shownChapters().map(({ doc }) => doc)
+  // A page in the background gets no frames at all.
+  await Promise.race([fontsReady(page.style, docs).then(() => waitFrames(1)), wait(FONT_WAIT_MS)])
+  page.origin = 'navigation'
+  await view.goTo(cfi)
+  // A move to the place already shown makes no report that would use the tag up.
+  page.origin = restingOrigin()
+}
+
+/** Scrolled text returns to the pixel; the fraction serves where no pixels were saved. */
+async function restoreScroll(
+  { renderer }: View,
+  { initialScrollTop, initialFraction }: OpeningOptions,
+): Promise<void> {
+  if (!renderer.scrolled) return
+  if (Number.isFinite(initialScrollTop)) renderer.setScrollPosition?.(initialScrollTop!)
+  else if (Number.isFinite(initialFraction)) await renderer.scrollToAnchor?.(initialFraction)
+}
+
+async function sendMetadata({ book }: View): Promise<void> {
+  const cover = await book?.getCover?.()
+  sendToHost('onMetadata', { ...book?.metadata, cover: cover ? await toDataUrl(cover) : null })
+}

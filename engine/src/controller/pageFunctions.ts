@@ -1,0 +1,83 @@
+import { onDocumentReady } from '../marks/chapterHooks'
+import { page as globals } from '../view/pageGlobals'
+import {
+  addAnnotation,
+  annotations,
+  annotationsByValue,
+  removeAnnotation,
+  renderAnnotations,
+} from './annotations'
+import * as bookmarks from './bookmarks'
+import { readingFeatures } from './chapters'
+import { refreshToc } from './contents'
+import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
+import * as highlights from './highlights'
+import { sendCurrentLocation } from './locationReports'
+import { hideLookupHighlight, showLookupHighlight } from './lookupHighlight'
+import { goToCfi, goToHref, goToPercent, nextPage, prevPage } from './navigation'
+import { page } from './page'
+import * as readAloud from './readAloud'
+import { clearNativeSelection, clearSelection, handleSelection } from './selection/payload'
+import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
+import { changeStyle } from './styling'
+
+/** The controller as the page's own functions see it. */
+const reader = {
+  get view() {
+    return page.view
+  },
+  get index() {
+    return page.chapter?.index
+  },
+  annotations,
+  annotationsByValue,
+  renderAnnotation: renderAnnotations,
+}
+
+/**
+ * Makes the controller's functions globals of the page: for the view and the renderers, which run
+ * without it too, and for pages that show a book without the app.
+ */
+export function installPageFunctions(): void {
+  Object.assign(globals, {
+    reader,
+    __nuvikDocReady: onDocumentReady,
+    prevPage,
+    nextPage,
+    goToCfi,
+    goToHref,
+    goToPercent,
+    changeStyle,
+    readingFeatures,
+    sendCurrentLocation,
+    refreshToc,
+    addAnnotation,
+    removeAnnotation,
+    renderAnnotations,
+    ...highlights,
+    ...bookmarks,
+    showLookupHighlight,
+    hideLookupHighlight,
+    ...readAloud,
+    clearSelection,
+    clearNativeSelection,
+    showContextMenu,
+    isFootNoteOpen,
+    closeFootNote,
+    theChapterContent: getChapterContent,
+    previousContent: getPreviousContent,
+    getChapterContentByHref,
+    // The renderer asks whether text is selected; that is only ever the case in a chapter.
+    getSelection: getSelectedRange,
+  })
+}
+
+function getSelectedRange(): Range | null {
+  const selection = page.chapter?.doc.getSelection()
+  return selection?.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null
+}
+
+function showContextMenu(): void {
+  const { view, chapter } = page
+  if (view && chapter) handleSelection(view, chapter.doc, chapter.index)
+}

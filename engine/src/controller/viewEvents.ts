@@ -1,0 +1,109 @@
+import { type FootnoteEvents, FootnoteHandler } from '../footnotes'
+import { documentGate } from '../marks/chapterHooks'
+import { toDataUrl } from '../shared/dataUrl'
+import type { Renderer, RendererEvents } from '../shared/renderer'
+import type { View, ViewEvents } from '../view'
+import { drawSection, onDrawAnnotation, onShowAnnotation } from './annotations'
+import { highlightCode, onChapterLoad, onPreviewLoad } from './chapters'
+import { fontsReady } from './fonts'
+import { replaceFootnote } from './footnoteView'
+import { sendToHost } from './hostEvents'
+import { onRelocated } from './locationReports'
+import { page } from './page'
+import { onClickView, onTouchMove, onTouchStart } from './taps'
+
+type Answers<Events> = { [Name in keyof Events]?: (detail: Events[Name]) => void }
+
+const footnotes = new FootnoteHandler()
+footnotes.addEventListener('before-render', (event) => {
+  const { view } = (event as CustomEvent<FootnoteEvents['before-render']>).detail
+  wireView(view)
+  wireRenderer(view.renderer)
+  replaceFootnote(view)
+})
+
+/** Reading: what only the view of the book itself reports. */
+export function wireReading(view: View): void {
+  listen<ViewEvents>(view, {
+    load: onChapterLoad,
+    'preview-load': onPreviewLoad,
+    relocate: onRelocated,
+    'click-view': onClickView,
+  })
+  listen<RendererEvents>(view.renderer, {
+    'location-ready': () => sendToHost('onLocationReady'),
+    doctouchstart: onTouchStart,
+    doctouchmove: onTouchMove,
+  })
+  wireRenderer(view.renderer)
+}
+
+function wireRenderer(renderer: Renderer): void {
+  listen<RendererEvents>(renderer, { 'prepare-view': prepareView })
+}
+
+/** A chapter that has been jumped to is shown with its font and its colours in place. */
+async function prepareView({ doc, resolve }: RendererEvents['prepare-view']): Promise<void> {
+  try {
+    await fontsReady(page.style, [doc])
+    await documentGate(doc)
+  } catch (error) {
+    console.warn(error)
+  } finally {
+    resolve()
+  }
+}
+
+/** Annotations, links and pictures, in the book as well as in a note. */
+export function wireView(view: View): void {
+  listen<ViewEvents>(view, {
+    'create-overlay': ({ index }) => {
+      drawSection(index)
+      const chapter = view.renderer.getContents().find((content) => content.index === index)
+      if (chapter) highlightCode(chapter.doc)
+    },
+    'draw-annotation': onDrawAnnotation,
+    'show-annotation': (detail) => onShowAnnotation(view, detail),
+    'click-image': ({ img }) => void sendImage(img.src),
+  })
+  view.addEventListener('external-link', (event) => {
+    // The app decides what happens to it; the view would open it.
+    event.preventDefault()
+    const { href } = (event as CustomEvent<ViewEvents['external-link']>).detail
+    if (/^(https?|mailto):/i.test(href)) sendToHost('onExternalLink', href)
+  })
+  view.addEventListener('link', (event) => onLink(event as CustomEvent<ViewEvents['link']>))
+  view.history.addEventListener('pushstate', () => {
+    const { canGoBack, canGoForward } = view.history
+    sendToHost('onPushState', { canGoBack, canGoForward })
+  })
+}
+
+/** A note opens by itself over the page; one that cannot be shown is followed like any link. */
+function onLink(event: CustomEvent<ViewEvents['link']>): void {
+  const { view } = page
+  if (!view?.book) return
+  footnotes.handle(view.book, event)?.catch((error) => {
+    console.error(error)
+    return view.goTo(event.detail.href)
+  })
+}
+
+/** Pictures of a book are object or data addresses; others would tell a stranger of the reader. */
+async function sendImage(address: string): Promise<void> {
+  if (!/^(blob|data):/i.test(address)) return
+  try {
+    const response = await fetch(address)
+    sendToHost('onImageClick', await toDataUrl(await response.blob()))
+  } catch (error) {
+    console.warn(error)
+  }
+}
+
+function listen<Events>(target: EventTarget, answers: Answers<Events>): void {
+  for (const [name, answer] of Object.entries(answers)) {
+    target.addEventListener(name, (event) =>
+      (answer as (detail: unknown) => void)((event as CustomEvent).detail),
+    )
+  }
+}

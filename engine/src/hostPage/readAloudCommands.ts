@@ -1,0 +1,64 @@
+import { page, shownChapters } from '../controller/page'
+import {
+  ttsCurrentInfo,
+  ttsFromCfi,
+  ttsGoToSection,
+  ttsHere,
+  ttsHighlightByCfi,
+  ttsNext,
+  ttsNextSection,
+  ttsPrepare,
+  ttsPrev,
+  ttsPrevSection,
+  ttsSentenceList,
+  ttsStop,
+} from '../controller/readAloud'
+import type { TtsSentenceInfo } from '../protocol'
+import { reply } from './app'
+import type { CommandTable } from './commands'
+
+export const readAloudCommands = {
+  ttsGetSentence: ({ reqId }) => sendCurrent(reqId),
+  ttsCurrentDetail: ({ reqId }) => sendCurrent(reqId),
+  ttsSentenceList: ({ reqId }) =>
+    reply('onTtsSentenceList', {
+      reqId: reqId ?? 0,
+      sectionIndex: currentSection(),
+      sentences: hasChapter() ? ttsSentenceList() : [],
+    }),
+  ttsPrepareNext: ({ reqId }) =>
+    reply('onTtsPrepare', { reqId: reqId ?? 0, text: (hasChapter() && ttsPrepare()) || '' }),
+  ttsNextSentence: () => step(ttsNext),
+  ttsPrevSentence: () => step(ttsPrev),
+  ttsNextSection: () => step(ttsNextSection),
+  ttsPrevSection: () => step(() => ttsPrevSection(true)),
+  ttsGoToSection: ({ sectionIndex }) => step(() => ttsGoToSection(sectionIndex ?? 0)),
+  ttsFromCfi: ({ cfi }) => step(() => ttsFromCfi(cfi)),
+  ttsHere: () => step(ttsHere),
+  ttsHighlightByCfi: ({ cfi }) => void (hasChapter() && ttsHighlightByCfi(cfi)),
+  ttsStop: () => void (hasChapter() && ttsStop()),
+} satisfies Partial<CommandTable>
+
+/** Moves to a sentence and answers with it; without a text there is none, as after the book's last. */
+async function step(move: () => string | Promise<string>): Promise<void> {
+  const text = hasChapter() ? await move() : ''
+  if (text) sendCurrent(0)
+  else reply('onTtsSentence', { reqId: 0, ...noSentence() })
+}
+
+function sendCurrent(reqId: number | undefined): void {
+  const sentence = hasChapter() ? ttsCurrentInfo() : noSentence()
+  reply('onTtsSentence', { reqId: reqId ?? 0, ...sentence })
+}
+
+function noSentence(): TtsSentenceInfo {
+  return { text: '', cfi: null, sectionIndex: currentSection(), sentenceIndex: -1 }
+}
+
+function hasChapter(): boolean {
+  return page.view !== undefined && shownChapters().length > 0
+}
+
+function currentSection(): number {
+  return shownChapters()[0]?.index ?? 0
+}
