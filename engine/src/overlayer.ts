@@ -76,6 +76,10 @@ export class Overlayer implements AnnotationLayer {
     this.#entries.delete(key)
   }
 
+  get ranges(): Range[] {
+    return Array.from(this.#entries.values(), ({ range }) => range)
+  }
+
   redraw(): void {
     const entries = [...this.#entries.values()]
     // All measuring comes before all drawing, so the page is laid out once and not once per mark.

@@ -17,14 +17,14 @@ export function followCurrent(state: PaginatorState): void {
   }
 }
 
-/** Lays the current chapter out anew, with the others that are on screen. */
+/** Sets the container up for the current chapter and lays it out. */
 export function layOutCurrent(state: PaginatorState): void {
   const doc = state.view?.document
   if (!doc) return
   const writing = getDirection(doc)
   const layout = measureLayout(state, writing)
   adoptLayout(state, layout, writing)
-  for (const { view } of chaptersInOrder(state)) view.render(layout)
+  state.view?.render(layout)
 }
 
 /** A new layout around the place that is being read. */
@@ -37,6 +37,9 @@ export function relayout(state: PaginatorState, { flowChanged = false } = {}): v
   // Previews are placed by the old size, and a new flow arranges neighbours in another way.
   if (!isScrolled(state) || flowChanged) removeNeighbours(state)
   layOutCurrent(state)
+  // The other chapters of the scrolled strip stay on screen and are laid out where they stand.
+  const layout = measureLayout(state, state.writing)
+  for (const { view } of chaptersInOrder(state)) if (view !== state.view) view.render(layout)
   scrollToAnchor(state, state.reading.anchor)
   state.afterMove.prepareNeighbours()
 }

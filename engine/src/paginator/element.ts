@@ -23,6 +23,7 @@ import { adjacentIndex, mayHaveNeighbours, removeNeighbours } from './neighbours
 import { isAtEnd, isAtStart, turnPage } from './pageTurns'
 import { colorPreviews, preparePreviews } from './previews'
 import { restorePosition, stopWatchingRestore } from './restore'
+import { rewriteText } from './rewriteText'
 import { scrollToAnchor } from './scrollToAnchor'
 import { enterNeighbour, maintainWindow } from './scrollWindow'
 import { exposedRange, settle } from './settle'
@@ -248,6 +249,10 @@ export class Paginator extends HTMLElement implements Renderer {
 
   getContents(): RendererContent[] {
     return shownContents(this.#state)
+  }
+
+  rewriteText(doc: Document, change: () => void): void {
+    rewriteText(this.#state, doc, change)
   }
 
   setStyles(styles: ChapterStyles): void {

@@ -8,6 +8,7 @@ import { isScrolled } from './flow'
 import { measureLayout } from './layoutPass'
 import { stopMoves } from './moves'
 import { addOverlayer, countFailure, removeNeighbours } from './neighbours'
+import { keepAsPreview } from './previews'
 import { scrollToAnchor } from './scrollToAnchor'
 import { makeCurrent } from './scrollWindow'
 import { send } from './settle'
@@ -65,7 +66,7 @@ async function promote(state: PaginatorState, neighbour: Neighbour, place: Place
   state.promotion = null
   if (!view.loaded || !view.element.isConnected) return farJump(state, index, place)
   if (isScrolled(state)) makeCurrent(state, neighbour)
-  else showInstead(state, view, index)
+  else showInstead(state, view, index, keepAsPreview)
   await arriveAt(state, place)
 }
 
@@ -108,8 +109,13 @@ function listenersReady(state: PaginatorState, doc: Document): Promise<void> {
 }
 
 /** Exchanges the current chapter for one that has loaded, before another frame is painted. */
-function showInstead(state: PaginatorState, view: ChapterView, index: number): void {
-  const old = state.view
+function showInstead(
+  state: PaginatorState,
+  view: ChapterView,
+  index: number,
+  release = (_: PaginatorState, old: Neighbour) => old.view.destroy(),
+): void {
+  const old = state.view && { view: state.view, index: state.index, ready: Promise.resolve() }
   stopMoves(state)
   state.pin = null
   for (const stack of [state.before, state.after]) {
@@ -117,7 +123,6 @@ function showInstead(state: PaginatorState, view: ChapterView, index: number): v
     if (place >= 0) stack.splice(place, 1)
   }
   removeNeighbours(state)
-  old?.destroy()
   view.preview = 0
   Object.assign(view.element.style, {
     position: 'relative',
@@ -132,6 +137,7 @@ function showInstead(state: PaginatorState, view: ChapterView, index: number): v
   state.reading.spot = null
   state.failures.clear()
   state.foreign.clear()
+  if (old) release(state, old)
   layOutCurrent(state)
   refreshStyles(state)
   addOverlayer(state, view, index)

@@ -8,7 +8,7 @@ import {
   removeNeighbours,
   side,
 } from './neighbours'
-import type { PaginatorState } from './state'
+import type { Neighbour, PaginatorState } from './state'
 
 /**
  * Paginated flow: near its ends the current chapter gets the facing page of the next or previous one
@@ -27,6 +27,25 @@ function preparePreview(state: PaginatorState, direction: Direction): void {
   removeNeighbours(state, [direction])
 
   const view = new ChapterView(state.sections[index]!)
+  layOverBlankPage(state, view, direction)
+  state.parts.container.append(view.element)
+  const neighbour = { view, index, ready: Promise.resolve() }
+  stack.push(neighbour)
+  neighbour.ready = prepareNeighbour(state, neighbour, () => undefined)
+}
+
+/** The chapter just left stays loaded, so that turning back costs nothing. */
+export function keepAsPreview(state: PaginatorState, left: Neighbour): void {
+  const direction = left.index > state.index ? 1 : -1
+  left.view.onExpand = () => undefined
+  // Marks change while nobody looks; it gets new ones when it is entered again.
+  left.view.overlayer = null
+  layOverBlankPage(state, left.view, direction)
+  left.view.expand()
+  side(state, direction).push(left)
+}
+
+function layOverBlankPage(state: PaginatorState, view: ChapterView, direction: Direction): void {
   view.preview = direction
   Object.assign(view.element.style, {
     position: 'absolute',
@@ -36,10 +55,6 @@ function preparePreview(state: PaginatorState, direction: Direction): void {
     height: '100%',
     backgroundColor: pageColor(state),
   })
-  state.parts.container.append(view.element)
-  const neighbour = { view, index, ready: Promise.resolve() }
-  stack.push(neighbour)
-  neighbour.ready = prepareNeighbour(state, neighbour, () => undefined)
 }
 
 /** The current chapter has grown or shrunk, and its blank last page has moved. */

@@ -40,6 +40,11 @@ export interface Renderer extends HTMLElement {
   setContentOpacity?(opacity: string, transitionMs?: number): void
   /** The text that the reader has before the eyes. */
   getExposureRange?(): { range: Range; index: number } | null
+  /**
+   * Runs a change that replaces text nodes of a document but keeps its text. Every such change must go
+   * through here, or the marks on the document and the place being read are lost.
+   */
+  rewriteText?(doc: Document, change: () => void): void
 }
 
 /** A section document on screen; fixed layout gives the document alone. */
@@ -59,6 +64,8 @@ export interface AnnotationLayer {
     options?: DrawOptions,
   ): void
   remove(key: string): void
+  /** The ranges that are drawn, as the layer holds them. */
+  readonly ranges: Range[]
   redraw(): void
   /** Key and range of the topmost mark under a point of the document's viewport, or an empty list. */
   hitTest(point: { x: number; y: number }): [key: string, range: Range] | []
