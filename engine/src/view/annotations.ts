@@ -35,18 +35,20 @@ export function createLayer(reading: Reading, { doc, index }: SectionDocument): 
 }
 
 function onLayerClick(
-  { view }: Reading,
+  reading: Reading,
   layer: AnnotationLayer,
   index: number,
   event: MouseEvent,
 ): void {
+  // A chapter that is entered again gets a new layer, and the old one no longer answers.
+  if (annotatedContent(reading, index)?.overlayer !== layer) return
   const [value, range] = layer.hitTest(event)
   if (!value || !range || SILENT_PREFIXES.some((prefix) => value.startsWith(prefix))) return
   event.preventDefault()
   event.stopPropagation()
   const doc = event.currentTarget as Document
   const wordRange = getWordRangeAtPoint(doc, event.clientX, event.clientY)
-  emit(view, 'show-annotation', { value, index, range, wordRange })
+  emit(reading.view, 'show-annotation', { value, index, range, wordRange })
 }
 
 /** Draws an annotation if its section is on screen, or removes it; tells where a user's one lies. */
