@@ -1,0 +1,169 @@
+import { flushSync } from 'react-dom'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '../../../shell/look/index.css'
+import { db, storeMedia } from '../../../db/database'
+import { wordCardSides } from '../../../db/wordCards'
+import { CardRenderer } from '../CardRenderer'
+import { cardAudioCache, preloadCardAudio, preloadImageCache } from '../cardMedia'
+
+type Face = Parameters<typeof CardRenderer>[0]
+
+const host = document.body.appendChild(document.createElement('div'))
+let root: Root
+const face = () => host.querySelector<HTMLElement>('.anki-card')!
+const show = (props: Face) => flushSync(() => root.render(<CardRenderer {...props} />))
+const markupOf = (html: string, props: Partial<Face> = {}) => {
+  show({ html, ...props })
+  return face().innerHTML
+}
+const played: string[] = []
+const store = (name: string) => storeMedia(name, new Uint8Array([1]), 'audio/mpeg')
+
+beforeEach(async () => {
+  played.length = 0
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
+    this: HTMLMediaElement,
+  ) {
+    played.push(this.src)
+  })
+  cardAudioCache.clear()
+  preloadImageCache.clear()
+  await db.media.clear()
+  root = createRoot(host)
+})
+afterEach(() => root.unmount())
+
+test.each([
+  ['keeps the words of the card', 'once = 一次<br>only = just', 'once = 一次<br>only = just'],
+  ['merges line breaks', '<br/>a<br><br />\n<br>b<BR>', 'a<br>b'],
+  [
+    'drops what is for a page',
+    '<head><title>t</title></head><header>a</header><hr>b',
+    '<header>a</header>b',
+  ],
+  [
+    'drops addresses from the text',
+    'see https://x.example/a <a href="https://x.example">b</a>',
+    'see  <a href="https://x.example">b</a>',
+  ],
+  [
+    'hides a picture that is not there',
+    '<img src="a.png">',
+    expect.stringContaining('src="data:image/gif'),
+  ],
+])('%s', (_, html, expected) => {
+  expect(markupOf(html)).toEqual(expected)
+})
+
+test('nothing in a card can run', async () => {
+  const ran = vi.fn()
+  vi.stubGlobal('ran', ran)
+  show({
+    html: `<script>ran()</script><img src="x" onerror="ran()"><svg/onload=ran()></svg>
+      <svg><animate onbegin="ran()" attributeName="x" dur="1s"></svg><img src=x onerror=ran()>
+      <iframe srcdoc="<script>parent.ran()</script>"></iframe><object data="javascript:ran()"></object>
+      <a href="java&#9;script:ran()">a</a><form action="javascript:ran()"><button>b</button></form>
+      [sound:"><img src=x onerror=ran()>]<img src="%22%3E%3Cimg src=x onerror=ran()%3E">
+      <style></style><img src=x onerror=ran()></style><base href="//x"><meta http-equiv="refresh">`,
+  })
+  for (const element of face().querySelectorAll<HTMLElement>('a, button')) element.click()
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(ran).not.toHaveBeenCalled()
+  const elements = Array.from(face().querySelectorAll('*'), ({ localName }) => localName)
+  expect(new Set(elements)).toEqual(new Set(['img', 'svg', 'a', 'button', 'span']))
+})
+
+test('styles of a card stay on the card', async () => {
+  const app = document.body.appendChild(document.createElement('button'))
+  app.className = 'card'
+  const appLook = () => {
+    const style = getComputedStyle(app)
+    return [...style, '--text'].map((name) => `${name}: ${style.getPropertyValue(name)}`)
+  }
+  const before = appLook()
+  const faces = document.fonts.size
+  const css = `
+    <style>body { color: rgb(1, 2, 3) } .card { font-size: 30px; font-family: serif }</style>
+    button, i::after, a:not([title="x, y::z"]) { display: none }
+    .nightMode b, .card b { color: rgb(4, 5, 6) } :root { --own: rgb(7, 8, 9) } u { color: var(--own) }
+    .x { } </style><img src=x> html body button { opacity: 0 } } button { opacity: 0 }
+    @media all { button { opacity: 0 } @layer a { button { opacity: 0 } } }
+    .x { body:not(&) button { opacity: 0 } }
+    @font-face { font-family: Literata; src: local(Arial) }
+    @property --text { syntax: "*"; inherits: false }
+    @keyframes fadeIn { to { opacity: 0 } } s { animation: fadeIn 1s forwards }`
+  const html =
+    '<b>b</b><u>u</u><s>s</s><button>x</button><style>*{font-weight:900} i{color:rgb(9,9,9)}</style><i>i</i>'
+  show({ html, css })
+  expect(appLook()).toEqual(before)
+  expect(document.fonts.size).toBe(faces)
+  const style = (selector: string) => getComputedStyle(host.querySelector(selector)!)
+  expect(style('.anki-card')).toMatchObject({ color: 'rgb(1, 2, 3)', fontSize: '30px' })
+  expect(style('b').color).toBe('rgb(4, 5, 6)')
+  expect(style('u').color).toBe('rgb(7, 8, 9)')
+  expect(style('i')).toMatchObject({ color: 'rgb(9, 9, 9)', fontWeight: '900' })
+  expect(style('button').display).toBe('none')
+  expect(host.querySelector('s')!.getAnimations()).toHaveLength(1)
+  expect(host.querySelector('img')).toBeNull()
+  app.remove()
+})
+
+test('an app card shows its word as a header once its sound is there', async () => {
+  const { front, back } = wordCardSides('run', 'rʌn', [{ pos: 'v.', text: '跑' }])
+  const card = { word: 'run', phonetic: 'rʌn', isNuvik: true, soundFilename: 'run.mp3' }
+  const getting = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
+  show({ ...card, html: front })
+  expect(face().textContent).toBe('run')
+  expect(face().querySelector('.vesk-play-btn--missing')).not.toBeNull()
+  getting.mockRestore()
+
+  await store('run.mp3')
+  await preloadCardAudio(['run.mp3'])
+  show({ ...card, html: `${front} ` })
+  expect(face().textContent).toContain('/rʌn/')
+  for (const html of [front, back]) {
+    expect(markupOf(html, { ...card, layout: 'study', isSummaryCard: true })).toBe('')
+  }
+  const detail = { isSummaryCard: true, detailContent: <p>detail</p> }
+  expect(markupOf(back, { ...card, ...detail })).not.toContain('跑')
+  expect(host.textContent).toContain('detail')
+})
+
+test('a side plays its first sound once, and again for another key', async () => {
+  await store('a.mp3')
+  await store('b.mp3')
+  const study = { autoPlay: true, layout: 'study' } as const
+  const front = { ...study, html: '[sound:a.mp3][sound:b.mp3]', replayAudioKey: 'front:0' }
+  show(front)
+  await vi.waitFor(() => expect(cardAudioCache.size).toBe(2))
+  const [a, b] = ['a.mp3', 'b.mp3'].map((name) => cardAudioCache.get(name))
+  show(front)
+  expect(played).toEqual([a])
+  show({ ...study, html: '[sound:b.mp3]', replayAudioKey: 'back:0' })
+  expect(played).toEqual([a, b])
+  show({ ...front, replayAudioKey: 'front:1' })
+  expect(played).toEqual([a, b, a])
+})
+
+test('taps play sounds, open sections and never leave for another page', async () => {
+  await store('A.mp3')
+  show({
+    html: `<div class="section" onclick="toggle('x')">more [SOUND:A.mp3]</div><p id="ext_x">text</p>
+      <p class="section" id="vocab">words</p><p id="ext_vocab" style="display: none">list</p>
+      <a href="#">link</a>`,
+  })
+  const shown = (id: string) => face().querySelector<HTMLElement>(`#ext_${id}`)!.style.display
+  const button = () => face().querySelector<HTMLElement>('.vesk-play-btn')!
+  expect(button().className).toContain('missing')
+  button().click()
+  await vi.waitFor(() => expect(button().className).toBe('vesk-play-btn'))
+  expect(played).toEqual([cardAudioCache.get('A.mp3')])
+  expect(shown('x')).toBe('')
+
+  for (const section of face().querySelectorAll<HTMLElement>('.section')) section.click()
+  expect([shown('x'), shown('vocab')]).toEqual(['none', 'block'])
+  const before = location.href
+  face().querySelector('a')!.click()
+  expect(location.href).toBe(before)
+})

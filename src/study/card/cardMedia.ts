@@ -1,0 +1,100 @@
+import { getMediaUrl, getPronunciationUrl, onMediaForgotten } from '../../db/database'
+import { loadMediaMap, mediaFileName } from './mediaMap'
+import { soundNamesIn } from './mediaNames'
+
+const PRELOAD_BATCH = 6
+
+/** A face with many sounds starts only so many downloads at once. */
+const RENDER_AUDIO_BATCH = 3
+
+/** Addresses of sounds by file name, so that a face is complete on its first paint. */
+export const cardAudioCache = new Map<string, string>()
+
+/** Addresses of pictures by file name. */
+export const preloadImageCache = new Map<string, string>()
+
+const audioListeners = new Set<(filename: string) => void>()
+
+onMediaForgotten((filename) => {
+  cardAudioCache.delete(filename)
+  preloadImageCache.delete(filename)
+})
+
+/** Tells of every sound that gets an address, except by preloading. */
+export function onCardAudioReady(listener: (filename: string) => void): () => void {
+  audioListeners.add(listener)
+  return () => audioListeners.delete(listener)
+}
+
+export function setCardAudioUrl(filename: string, url: string): void {
+  if (!filename || cardAudioCache.get(filename) === url) return
+  cardAudioCache.set(filename, url)
+  for (const listener of [...audioListeners]) {
+    try {
+      listener(filename)
+    } catch (error) {
+      console.error('[cardMedia]', error)
+    }
+  }
+}
+
+/** The address of a sound file, or else of the pronunciation of the word that it is named after. */
+export async function findCardSound(filename: string): Promise<string | null> {
+  return (await getMediaUrl(filename)) ?? getPronunciationUrl(filename.replace(/\.mp3$/i, ''))
+}
+
+/** Works on a few items at a time; a failure ends it after the batch. */
+export async function runInBatches<Item>(
+  items: Item[],
+  run: (item: Item) => Promise<unknown>,
+  size = PRELOAD_BATCH,
+): Promise<void> {
+  for (let start = 0; start < items.length; start += size) {
+    await Promise.all(items.slice(start, start + size).map(run))
+  }
+}
+
+/** Looks up stored sounds ahead of use; downloads nothing. */
+export function preloadCardAudio(filenames: string[]): Promise<void> {
+  return runInBatches(filenames, (filename) => cacheStored(cardAudioCache, filename))
+}
+
+/** Looks up stored pictures ahead of use. */
+export async function preloadCardImages(names: string[]): Promise<void> {
+  const map = await loadMediaMap()
+  await runInBatches(names, (name) => cacheStored(preloadImageCache, mediaFileName(name, map)))
+}
+
+/** Has the media store make the addresses of one card side's sounds. */
+export async function preloadCardSounds(html: string): Promise<void> {
+  for (const filename of soundNamesIn(html)) await getMediaUrl(filename)
+}
+
+/** Gets the sounds that a face lacks, downloading them if need be, until the face is left. */
+export function loadFaceSounds(filenames: string[], left: AbortSignal): Promise<void> {
+  const missing = filenames.filter((filename) => !cardAudioCache.has(filename))
+  const load = async (filename: string) => {
+    if (left.aborted) return
+    const url = await findCardSound(filename).catch(() => null)
+    if (url && !left.aborted) setCardAudioUrl(filename, url)
+  }
+  return runInBatches(missing, load, RENDER_AUDIO_BATCH)
+}
+
+/** Gets the stored pictures that a face lacks, one after the other; true when there was any. */
+export async function loadFaceImages(filenames: string[], left: AbortSignal): Promise<boolean> {
+  let found = false
+  for (const filename of filenames) {
+    if (left.aborted) return false
+    found = (await cacheStored(preloadImageCache, filename).catch(() => false)) || found
+  }
+  return found && !left.aborted
+}
+
+/** True when the file has only now got its address. */
+async function cacheStored(cache: Map<string, string>, filename: string): Promise<boolean> {
+  if (cache.has(filename)) return false
+  const url = await getMediaUrl(filename)
+  if (url) cache.set(filename, url)
+  return url !== null
+}

@@ -1,0 +1,50 @@
+import { liveQuery } from 'dexie'
+import { getSetting } from '../../db/database'
+import { parseJsonRecord } from '../../utils/json'
+
+/** File names by the number that a card pack calls them. */
+export type MediaMap = ReadonlyMap<string, string>
+
+/** Holds the map of the card pack imported last, as JSON. */
+export const MEDIA_MAP_KEY = 'apkg_media_map'
+
+let mediaMap: MediaMap = new Map()
+let loading: Promise<void> | undefined
+const listeners = new Set<() => void>()
+
+/** What is known so far; empty before the first load. */
+export function getMediaMap(): MediaMap {
+  return mediaMap
+}
+
+/** Reads the map once, and again whenever an import or a restored backup stores another one. */
+export async function loadMediaMap(): Promise<MediaMap> {
+  loading ??= new Promise((resolve) => {
+    liveQuery(readMediaMap).subscribe({
+      next(map) {
+        mediaMap = map
+        resolve()
+        for (const listener of [...listeners]) listener()
+      },
+      error: () => resolve(),
+    })
+  })
+  await loading
+  return mediaMap
+}
+
+export function subscribeMediaMap(listener: () => void): () => void {
+  loadMediaMap()
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** The file behind a name in a card's HTML. */
+export function mediaFileName(name: string, map: MediaMap): string {
+  return (/^\d+$/.test(name) && map.get(name)) || name
+}
+
+async function readMediaMap(): Promise<MediaMap> {
+  const entries = Object.entries(parseJsonRecord(await getSetting(MEDIA_MAP_KEY)) ?? {})
+  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+}

@@ -1,0 +1,53 @@
+import { useEffect, useMemo, useReducer } from 'react'
+import {
+  cardAudioCache,
+  loadFaceImages,
+  loadFaceSounds,
+  onCardAudioReady,
+  preloadImageCache,
+} from './cardMedia'
+import { getMediaMap, type MediaMap, mediaFileName, subscribeMediaMap } from './mediaMap'
+import { imageNamesIn, soundNamesIn } from './mediaNames'
+
+/** Addresses by file name, as far as they are known. */
+export interface FaceMedia {
+  sounds: ReadonlyMap<string, string>
+  images: ReadonlyMap<string, string>
+  mediaMap: MediaMap
+}
+
+/** Loads what one side of a card names. `media` is a new record after every arrival. */
+export function useFaceMedia(html: string, soundFilename?: string) {
+  const [media, refresh] = useReducer(currentMedia, undefined, currentMedia)
+  useEffect(() => {
+    const stopSounds = onCardAudioReady(refresh)
+    const stopMap = subscribeMediaMap(refresh)
+    return () => {
+      stopSounds()
+      stopMap()
+    }
+  }, [])
+
+  const sounds = useMemo(() => {
+    return [...new Set([...soundNamesIn(html), ...(soundFilename ? [soundFilename] : [])])]
+  }, [html, soundFilename])
+  useEffect(() => {
+    const leaving = new AbortController()
+    loadFaceSounds(sounds, leaving.signal)
+    return () => leaving.abort()
+  }, [sounds])
+
+  const { mediaMap } = media
+  useEffect(() => {
+    const leaving = new AbortController()
+    const images = imageNamesIn(html).map((name) => mediaFileName(name, mediaMap))
+    loadFaceImages(images, leaving.signal).then((found) => found && refresh())
+    return () => leaving.abort()
+  }, [html, mediaMap])
+
+  return { media, sounds }
+}
+
+function currentMedia(): FaceMedia {
+  return { sounds: cardAudioCache, images: preloadImageCache, mediaMap: getMediaMap() }
+}
