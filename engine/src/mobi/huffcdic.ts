@@ -92,10 +92,14 @@ function addPhrases(phrases: Phrase[], record: Uint8Array): void {
 }
 
 /** The dictionary indexes that packed bits stand for. Bits left over at the end are no code. */
-function* readCodes(packed: Uint8Array, { start, min, max }: CodeTables): Generator<number> {
+function readCodes(packed: Uint8Array, { start, min, max }: CodeTables): number[] {
+  const indexes: number[] = []
+  // The last codes are looked up together with some zeros behind them.
+  const bytes = new Uint8Array(packed.length + 5)
+  bytes.set(packed)
   const end = packed.length * 8
   for (let position = 0; position < end; ) {
-    const bits = bitsAt(packed, position)
+    const bits = bitsAt(bytes, position)
     const code = start[bits >>> 24]!
     let { length } = code
     let greatest = code.max
@@ -103,22 +107,22 @@ function* readCodes(packed: Uint8Array, { start, min, max }: CodeTables): Genera
       while (length > 0 && length <= LONGEST_CODE && top(bits, length) < min[length]!) length++
       greatest = max[length] ?? 0
     }
-    if (length > 0) position += length
-    if (position > end) return
+    position += length
+    if (position > end) break
     if (length === 0 || length > LONGEST_CODE) throw new Error('The text of the book is damaged')
-    yield greatest - top(bits, length)
+    indexes.push(greatest - top(bits, length))
   }
+  return indexes
 }
 
 function top(bits: number, length: number): number {
   return bits >>> (32 - length)
 }
 
-/** The 32 bits from a bit position on; behind the end they are 0. */
+/** The 32 bits from a bit position on. */
 function bitsAt(bytes: Uint8Array, position: number): number {
-  const byte = position >>> 3
+  const i = position >>> 3
   const shift = position & 7
-  const at = (i: number) => bytes[byte + i] ?? 0
-  const bits = (at(0) << 24) | (at(1) << 16) | (at(2) << 8) | at(3)
-  return ((bits << shift) | (at(4) >>> (8 - shift))) >>> 0
+  const bits = (bytes[i]! << 24) | (bytes[i + 1]! << 16) | (bytes[i + 2]! << 8) | bytes[i + 3]!
+  return ((bits << shift) | (bytes[i + 4]! >>> (8 - shift))) >>> 0
 }

@@ -13,8 +13,12 @@ export class TextOutput {
 
   append(bytes: Uint8Array): void {
     this.#reserve(bytes.length)
-    this.#bytes.set(bytes, this.#length)
-    this.#length += bytes.length
+    // Most pieces are words, for which a loop is much faster than the platform's copying.
+    const output = this.#bytes
+    const start = this.#length
+    const count = bytes.length
+    for (let i = 0; i < count; i++) output[start + i] = bytes[i]!
+    this.#length = start + count
   }
 
   /** Repeats what stands so many bytes back, which may run into the bytes it writes. */
