@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest'
+import type { MobiKind } from '../../../../tests/fixtures/mobi'
 import { openEpub } from '../../epub/__tests__/openEpub'
 import { type BookLink, type FootnoteEvents, FootnoteHandler } from '../../footnotes'
+import { openMobi } from '../../mobi/__tests__/openMobi'
 import type { EngineBook } from '../../shared/book'
 import type { RendererEvents, ViewLocation } from '../../shared/renderer'
 import { makeTxtBook, TXT_PAYLOAD_MIME } from '../../txt'
@@ -25,6 +27,20 @@ function epubBook(): Promise<EngineBook> {
     notes: [`A note on the ${title.toLowerCase()}.`],
   }))
   return openEpub({ title: 'A day', chapters })
+}
+
+function mobiBook(kind: MobiKind): Promise<EngineBook> {
+  const chapters = CHAPTERS.map(
+    ({ title, paragraphs }) =>
+      `<h1 place="${title}">${title}</h1><p>${paragraphs.join('</p><p>')}</p>`,
+  )
+  const links = CHAPTERS.map(({ title }) => `<a to="${title}">${title}</a>`)
+  return kind === 'kf8'
+    ? openMobi({ chapters, contents: CHAPTERS.map(({ title }) => ({ title, place: title })) }, kind)
+    : openMobi({
+        chapters: [`<p place="list">${links.join(' ')}</p>${chapters[0]}`, ...chapters.slice(1)],
+        guide: [{ type: 'toc', title: 'Contents', place: 'list' }],
+      })
 }
 
 /** Puts a view on the page and answers its renderer, as the reader page does. */
@@ -61,6 +77,8 @@ test.each([
   ['a text book', 'scrolled', txtBook],
   ['an EPUB', 'paginated', epubBook],
   ['an EPUB', 'scrolled', epubBook],
+  ['a MOBI book', 'paginated', () => mobiBook('mobi6')],
+  ['a KF8 book', 'scrolled', () => mobiBook('kf8')],
 ])('%s is read, left and opened again, %s', async (_, flow, makeBook) => {
   const book = await makeBook()
   const view = await open(book, flow)
