@@ -62,6 +62,8 @@ async function showPlace(view: View, cfi: string | null | undefined): Promise<vo
   applyStyle()
   if (cfi) view.renderer.removeAttribute('animated')
   await view.init({ lastLocation: cfi })
+  // Shows around pages of a fixed size.
+  document.documentElement.style.backgroundColor = 'grey'
   if (!cfi) return
   applyStyle()
   await returnAfterFonts(view, cfi)
