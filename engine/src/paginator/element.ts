@@ -1,6 +1,8 @@
 import type { Anchor, EngineBook, MaybePromise, NavigationTarget } from '../shared/book'
 import type { Renderer, RendererContent, SectionDocument, TouchState } from '../shared/renderer'
 import { applyBackground } from './background'
+import { toggleCardMode } from './cardMode'
+import { discardCards, releaseCards } from './cards'
 import { shownContents } from './contents'
 import { relayout } from './currentChapter'
 import {
@@ -88,6 +90,9 @@ export class Paginator extends HTMLElement implements Renderer {
   }
 
   disconnectedCallback(): void {
+    releaseCards(this.#state)
+    discardCards(this.#state)
+    clearTimeout(this.#state.jump.pullTimer)
     stopWatchingRestore(this.#state)
     this.#state.restoring = false
     this.removeEventListener('wheel', this.#takeOver)
@@ -101,10 +106,14 @@ export class Paginator extends HTMLElement implements Renderer {
       style.setProperty(property, value)
       this.render()
     } else if (name === 'flow') {
+      releaseCards(state)
       this.render({ flowChanged: true })
     } else if (name === 'background-color') {
       style.setProperty('--_background-color', value)
       colorPreviews(state)
+      discardCards(state)
+    } else if (name === 'card-gesture-active') {
+      toggleCardMode(state)
     } else if (name === 'max-block-size') {
       style.setProperty('--_max-block-size', value)
     } else if (name === 'no-swipe') {
@@ -116,6 +125,11 @@ export class Paginator extends HTMLElement implements Renderer {
 
   open(book: EngineBook): void {
     this.#state.sections = book.sections
+  }
+
+  get cardGestureBusy(): boolean {
+    const { cards, jump } = this.#state
+    return jump.isActive || !!cards.layer?.busy
   }
 
   get sections(): EngineBook['sections'] {
@@ -281,9 +295,9 @@ export class Paginator extends HTMLElement implements Renderer {
 
 /** Native scrolling is reported once per frame; the writes of our own have reported themselves. */
 function followScroll(state: PaginatorState): void {
-  const { scroll } = state
+  const { scroll, cards } = state
   stopAtBookEnds(state)
-  if (scroll.animating || scroll.snapping) return
+  if (scroll.animating || scroll.snapping || cards.layer?.active) return
   if (scroll.expected !== null && Math.abs(position(state) - scroll.expected) <= 1) return
   scroll.expected = null
   cancelAnimationFrame(scroll.reportFrame)

@@ -1,4 +1,5 @@
 import { applyBackground } from './background'
+import { showsCards } from './cards'
 import type { ChapterLayout } from './chapterLayout'
 import type { Writing } from './direction'
 import { isScrolled } from './flow'
@@ -19,8 +20,10 @@ export function measureLayout(state: PaginatorState, writing: Writing): ChapterL
   const spacing = { margin: topMargin, gap, topMargin, bottomMargin }
   if (isScrolled(state)) return { flow: 'scrolled', ...spacing, columnWidth: widestColumn }
 
-  const columns =
-    Math.trunc(value('--_max-column-count')) || Math.min(2, Math.ceil(lineExtent / widestColumn))
+  // A card is the copy of one column and must cover the page.
+  const columns = showsCards(state, writing)
+    ? 1
+    : Math.trunc(value('--_max-column-count')) || Math.min(2, Math.ceil(lineExtent / widestColumn))
   const columnWidth = lineExtent / columns - gap
   return { flow: 'paginated', ...spacing, width, height, columnWidth }
 }

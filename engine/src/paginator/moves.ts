@@ -12,8 +12,9 @@ export interface MoveOptions {
   speed?: number
 }
 
-/** Stops a running animation where it is. */
+/** Stops a running animation where it is; a card that was on its way is there at once. */
 export function stopMoves(state: PaginatorState): void {
+  state.cards.layer?.interrupt()
   state.scroll.moves.cancel()
   state.scroll.animating = false
 }

@@ -1,6 +1,7 @@
 import type { Anchor, AnchorFinder, NavigationTarget } from '../shared/book'
 import { anchorBox } from './anchorBox'
 import { wait } from './animation'
+import { discardCards } from './cards'
 import { ChapterView } from './chapterView'
 import { followCurrent, layOutCurrent } from './currentChapter'
 import { getDirection, sameDirection } from './direction'
@@ -117,6 +118,7 @@ function showInstead(
 ): void {
   const old = state.view && { view: state.view, index: state.index, ready: Promise.resolve() }
   stopMoves(state)
+  discardCards(state)
   state.pin = null
   for (const stack of [state.before, state.after]) {
     const place = stack.findIndex((neighbour) => neighbour.view === view)

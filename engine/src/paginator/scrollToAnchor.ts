@@ -40,7 +40,7 @@ export async function scrollToAnchor(
 
 /** After a new layout, back to what was being read; the end of a running movement decides anew. */
 export function returnToAnchor(state: PaginatorState): void {
-  if (state.scroll.animating || isDragging(state)) return
+  if (state.scroll.animating || isDragging(state) || state.cards.layer?.active) return
   scrollToAnchor(state, state.reading.anchor)
 }
 

@@ -1,3 +1,4 @@
+import type { CardGestureCache, CardGestureLayer } from '../card-gesture-layer'
 import type { Anchor, EngineSection } from '../shared/book'
 import { LatestRequest } from '../shared/latestRequest'
 import type { TouchState } from '../shared/renderer'
@@ -59,6 +60,21 @@ export interface PaginatorState {
     /** The track moved under a finger that has not let go, so nobody has been told. */
     reportOwed: boolean
     readonly boundDocuments: WeakSet<Document>
+  }
+
+  readonly cards: {
+    layer: CardGestureLayer | null
+    /** Cards of a layer that was released, for the next one. */
+    cache: CardGestureCache | null
+    warmUpTimer: number
+  }
+
+  /** A jump to the next chapter in card mode; touches are ignored from its start to its end. */
+  readonly jump: {
+    isActive: boolean
+    isCovered: boolean
+    pullTimer: number
+    spinnerTimer: number
   }
 
   /** The chapter that a navigation is loading out of sight; a newer navigation drops it. */
@@ -147,6 +163,8 @@ export function createState(
       reportOwed: false,
       boundDocuments: new WeakSet(),
     },
+    cards: { layer: null, cache: null, warmUpTimer: 0 },
+    jump: { isActive: false, isCovered: false, pullTimer: 0, spinnerTimer: 0 },
     arriving: null,
     before: [],
     after: [],

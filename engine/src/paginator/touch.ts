@@ -1,4 +1,6 @@
 import type { RendererEvents, TouchState } from '../shared/renderer'
+import { cardLayer } from './cardMode'
+import { setTouchAction } from './cards'
 import { currentPage, isScrolled, scrollAxis } from './flow'
 import { stopMoves } from './moves'
 import { send, settle } from './settle'
@@ -19,8 +21,7 @@ const FRAME_MS = 16.7
 
 /** Each chapter is a document of its own and must be listened to for itself. */
 export function bindTouch(state: PaginatorState, doc: Document): void {
-  if (state.host.hasAttribute('card-gesture-active'))
-    doc.documentElement.style.touchAction = 'pan-y'
+  setTouchAction(state, doc)
   if (state.touch.boundDocuments.has(doc)) return
   state.touch.boundDocuments.add(doc)
   listenToTouch(state, doc)
@@ -122,6 +123,16 @@ function drag(state: PaginatorState, sequence: TouchState, event: TouchEvent): v
     return
   }
   state.touch.moved = true
+  const cards = cardLayer(state)
+  if (cards) {
+    const { x } = sequence.delta
+    // Refused at an end of the book or before the card is ready: the next move tries again.
+    const runs =
+      cards.active ||
+      (!state.promotion && cards.begin(x < 0 ? 'next' : 'prev', sequence.startTouch.x))
+    if (runs) cards.move(sequence.x, x)
+    return
+  }
   const forward = state.writing.rtl ? sequence.delta.x : -sequence.delta.x
   container.scrollLeft = sequence.lockedOffset + forward
 }
@@ -139,6 +150,11 @@ function endTouch(state: PaginatorState, event: TouchEvent): void {
     if (isHeld && sequence.lockedOffset !== null) parts.container.scrollLeft = sequence.lockedOffset
     touch.sequence = null
     if (touch.reportOwed) settle(state, 'scroll')
+    return
+  }
+  if (state.cards.layer?.active) {
+    touch.sequence = null
+    state.cards.layer.settleByGesture()
     return
   }
   requestAnimationFrame(() => settleSwipe(state, sequence))
@@ -168,6 +184,6 @@ function hasSelection(): boolean {
   return !!window.getSelection()?.toString() || !!window.__nuvikCustomSel?.active
 }
 
-function isCovered(_state: PaginatorState): boolean {
-  return false
+function isCovered({ jump }: PaginatorState): boolean {
+  return jump.isActive || jump.isCovered
 }

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import { finger } from './finger'
+import { type OpenBook, openBook, prose, settled } from './openBook'
+
+const WIDTH = 380
+const cardMode = { 'card-gesture-active': '' }
+
+test('cards turn every page once, as fast as fingers go', async () => {
+  const book = openBook([prose('a', 10)], { width: WIDTH, attributes: cardMode })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  for (let swipe = 0; swipe < 4; swipe++) await flick('next')
+  await idle(book)
+  expect(paginator.page).toBe(5)
+  await flick('prev')
+  await idle(book)
+  expect(paginator.page).toBe(4)
+  expect(paginator.start).toBe(4 * WIDTH)
+  const pages = reports.filter(({ reason }) => reason === 'page').map(pageOf)
+  expect(pages).toEqual([2, 3, 4, 5, 4])
+  expect(paginator.getContents()[0]!.doc.querySelector('.nuvik-page:not([style*=hidden])')).toBe(
+    null,
+  )
+
+  function pageOf({ fraction }: { fraction?: number }): number {
+    return Math.round(fraction! * (paginator.pages - 2)) + 1
+  }
+})
+
+test('a full pull at the edge of a chapter jumps, a short one springs back', async () => {
+  const book = openBook([prose('a', 3), prose('b', 3)], { width: WIDTH, attributes: cardMode })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 1 })
+  await settled(book)
+  const { page } = paginator
+  const ring = paginator.shadowRoot!.getElementById('pull-ring')!
+
+  await finger.down([350, 300])
+  await finger.drag([350, 300], [280, 300], { steps: 3 })
+  expect([ring.hidden, ring.hasAttribute('committed')]).toEqual([false, false])
+  expect(paginator.cardGestureBusy).toBe(true)
+  await finger.up()
+  await idle(book)
+  expect([reports.at(-1)!.index, paginator.page, ring.hidden]).toEqual([0, page, true])
+
+  await finger.down([370, 300])
+  await finger.drag([370, 300], [20, 300])
+  expect(ring.hasAttribute('committed')).toBe(true)
+  await finger.up()
+  await expect.poll(() => reports.at(-1)!.index).toBe(1)
+  await idle(book)
+  expect([paginator.page, ring.hidden]).toEqual([1, true])
+
+  await finger.down([20, 300])
+  await finger.drag([20, 300], [370, 300])
+  await finger.up()
+  await expect.poll(() => reports.at(-1)!.index).toBe(0)
+  await idle(book)
+  expect(paginator.page).toBe(page)
+})
+
+test('a damaged next chapter lets the page spring back', async () => {
+  const book = openBook([prose('a', 1), { body: '', broken: true }], {
+    width: WIDTH,
+    attributes: cardMode,
+  })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0 })
+  await finger.down([370, 300])
+  await finger.drag([370, 300], [20, 300])
+  await finger.up()
+  await idle(book)
+  const container = paginator.shadowRoot!.getElementById('container')!
+  expect([reports.at(-1)!.index, paginator.page, container.style.transform]).toEqual([0, 1, ''])
+})
+
+test('a wide page has one column as long as cards turn it', async () => {
+  const book = openBook([prose('a', 10)], { width: 1000, attributes: cardMode })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  const { documentElement: root } = paginator.getContents()[0]!.doc
+  expect(Number.parseFloat(getComputedStyle(root).columnWidth)).toBeGreaterThan(800)
+  paginator.removeAttribute('card-gesture-active')
+  expect(Number.parseFloat(getComputedStyle(root).columnWidth)).toBeLessThan(500)
+})
+
+async function flick(direction: 'next' | 'prev'): Promise<void> {
+  const [from, to] = direction === 'next' ? [330, 100] : [100, 330]
+  await finger.down([from, 300])
+  await finger.drag([from, 300], [to, 300], { steps: 2 })
+  await finger.up()
+}
+
+async function idle(book: OpenBook): Promise<void> {
+  await expect.poll(() => book.paginator.cardGestureBusy, { timeout: 3000 }).toBe(false)
+  await settled(book, 20)
+}
