@@ -37,7 +37,6 @@ import { TextStream } from './textStream'
 export class KF8 implements EngineBook {
   readonly mobi: MOBI
   metadata!: MobiMetadata
-  getCover!: () => Promise<Blob | undefined>
   sections: EngineSection[] = []
   toc?: TocItem[]
   landmarks?: LandmarkItem[]
@@ -88,7 +87,6 @@ export class KF8 implements EngineBook {
       viewport: width && height ? { width, height } : undefined,
     }
     this.metadata = mobi.getMetadata()
-    this.getCover = () => mobi.getCover()
     return this
   }
 
@@ -112,6 +110,10 @@ export class KF8 implements EngineBook {
   getTOCFragment(doc: Document, position: FragmentPosition): Element | null {
     const selector = this.#places.selectorOf(position)
     return selector ? doc.querySelector(selector) : null
+  }
+
+  getCover(): Promise<Blob | undefined> {
+    return this.mobi.getCover()
   }
 
   resolveCFI(cfi: string) {

@@ -3,6 +3,7 @@ import { isBlank } from '../shared/blankText'
 import { isElement, isText } from '../shared/nodeKinds'
 import { HTML } from '../shared/parseMarkup'
 import { type LinkTarget, type MarkupSection, withMarks } from './markup'
+import type { MOBI } from './opener'
 
 const PICTURES = new Set(['img', 'svg', 'hr', 'video', 'audio'])
 
@@ -15,14 +16,12 @@ export class LinkPlaces {
   /** Asked for again at every turned page, entry by entry. */
   readonly #found = new WeakMap<Document, Map<string, Element | Range>>()
 
-  constructor(
-    section: MarkupSection,
-    targets: LinkTarget[],
-    decode: (bytes: Uint8Array) => string,
-  ) {
+  constructor(section: MarkupSection, targets: LinkTarget[], mobi: MOBI) {
     const outside = targets.map((target) => ({ ...target, offset: behindTag(section, target) }))
-    const marked = withMarks(section, outside, ({ digits }) => `<!--filepos${digits}-->`)
-    const copy = new DOMParser().parseFromString(decode(marked), HTML)
+    const marked = withMarks(section, outside, ({ digits }) =>
+      mobi.encode(`<!--filepos${digits}-->`),
+    )
+    const copy = new DOMParser().parseFromString(mobi.decode(marked), HTML)
     const marks = copy.createTreeWalker(copy.body, NodeFilter.SHOW_COMMENT)
     while (marks.nextNode()) {
       const mark = marks.currentNode as Comment
@@ -34,17 +33,22 @@ export class LinkPlaces {
   /** The element or the point in the text that a link leads to. */
   find(doc: Document, id: string): Element | Range | undefined {
     const position = this.#positions.get(id)
-    if (!position) return undefined
     const found = this.#found.get(doc) ?? new Map<string, Element | Range>()
     this.#found.set(doc, found)
-    const place = found.get(id) ?? placeOf(toRange(doc, position))
-    found.set(id, place)
+    const place = found.get(id) ?? (position && placeAt(doc, position))
+    if (place) found.set(id, place)
     return place
   }
 }
 
-function placeOf(range: Range): Element | Range {
-  return isElement(range.startContainer) ? range.startContainer : range
+function placeAt(doc: Document, position: ParsedCfi): Element | Range | undefined {
+  try {
+    const range = toRange(doc, position)
+    return isElement(range.startContainer) ? range.startContainer : range
+  } catch {
+    // A window on a footnote holds nothing else of the section.
+    return undefined
+  }
 }
 
 /** A damaged link may lead into the middle of a tag, where no comment can stand. */

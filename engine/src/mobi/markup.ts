@@ -60,7 +60,7 @@ function findLinkTargets(text: string): LinkTarget[] {
 export function withMarks(
   { start, end, bytes }: MarkupSection,
   targets: LinkTarget[],
-  toMark: (target: LinkTarget) => string,
+  toMark: (target: LinkTarget) => Uint8Array,
 ): Uint8Array {
   const contentStart = end - bytes.length
   const parts: Uint8Array[] = []
@@ -68,7 +68,7 @@ export function withMarks(
   for (const target of targets) {
     if (target.offset < start || target.offset >= end) continue
     const offset = Math.max(0, target.offset - contentStart)
-    parts.push(bytes.subarray(done, offset), new TextEncoder().encode(toMark(target)))
+    parts.push(bytes.subarray(done, offset), toMark(target))
     done = offset
   }
   return parts.length ? joinBytes([...parts, bytes.subarray(done)]) : bytes

@@ -21,7 +21,6 @@ const STYLE = 'blockquote { margin-block: 0; margin-inline: 1em 0 }'
 export class MOBI6 implements EngineBook {
   readonly mobi: MOBI
   metadata!: MobiMetadata
-  getCover!: () => Promise<Blob | undefined>
   sections: EngineSection[] = []
   toc?: TocItem[]
   landmarks?: LandmarkItem[]
@@ -60,7 +59,6 @@ export class MOBI6 implements EngineBook {
       console.warn(error)
     }
     this.metadata = mobi.getMetadata()
-    this.getCover = () => mobi.getCover()
     return this
   }
 
@@ -81,9 +79,13 @@ export class MOBI6 implements EngineBook {
     if (!this.#withoutAnchors.has(index)) return doc.getElementById(id)
     const places =
       this.#withoutAnchors.get(index) ??
-      new LinkPlaces(this.#markup[index]!, this.#targets, (bytes) => this.mobi.decode(bytes))
+      new LinkPlaces(this.#markup[index]!, this.#targets, this.mobi)
     this.#withoutAnchors.set(index, places)
     return places.find(doc, id)
+  }
+
+  getCover(): Promise<Blob | undefined> {
+    return this.mobi.getCover()
   }
 
   resolveCFI(cfi: string) {
@@ -98,7 +100,9 @@ export class MOBI6 implements EngineBook {
     const section = this.#markup[index]!
     const bytes = this.#withoutAnchors.has(index)
       ? section.bytes
-      : withMarks(section, this.#targets, ({ digits }) => `<a id="filepos${digits}"></a>`)
+      : withMarks(section, this.#targets, ({ digits }) =>
+          this.mobi.encode(`<a id="filepos${digits}"></a>`),
+        )
     return new DOMParser().parseFromString(this.mobi.decode(bytes), HTML)
   }
 
