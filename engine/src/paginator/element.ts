@@ -18,6 +18,7 @@ import {
   sideAlong,
   writePosition,
 } from './flow'
+import { keepText } from './keepText'
 import { setOverflow } from './layoutPass'
 import { stopMoves } from './moves'
 import { navigate } from './navigation'
@@ -25,7 +26,6 @@ import { adjacentIndex, mayHaveNeighbours, removeNeighbours } from './neighbours
 import { isAtEnd, isAtStart, turnPage } from './pageTurns'
 import { colorPreviews, preparePreviews } from './previews'
 import { restorePosition, stopWatchingRestore } from './restore'
-import { rewriteText } from './rewriteText'
 import { scrollToAnchor } from './scrollToAnchor'
 import { enterNeighbour, maintainWindow } from './scrollWindow'
 import { exposedRange, settle } from './settle'
@@ -265,8 +265,8 @@ export class Paginator extends HTMLElement implements Renderer {
     return shownContents(this.#state)
   }
 
-  rewriteText(doc: Document, change: () => void): void {
-    rewriteText(this.#state, doc, change)
+  keepText(doc: Document): () => void {
+    return keepText(this.#state, doc)
   }
 
   setStyles(styles: ChapterStyles): void {

@@ -7,16 +7,12 @@ interface TextBoundary {
 }
 
 /**
- * Runs a change that replaces text nodes but keeps the text, such as wrapping words in elements, and
- * puts the ranges back on the letters they stood on. Left alone, a range collapses with its node.
+ * For changes that replace text nodes but keep the text, such as wrapping words in elements. Left
+ * alone, a range collapses with its node; the answer puts the ranges back on the letters they stood on.
  */
-export function keepRanges(doc: Document, ranges: Iterable<Range>, change: () => void): void {
+export function keepRanges(doc: Document, ranges: Iterable<Range>): () => void {
   const boundaries = textBoundaries(doc, ranges)
-  try {
-    change()
-  } finally {
-    restore(doc, boundaries)
-  }
+  return () => restore(doc, boundaries)
 }
 
 function textBoundaries(doc: Document, ranges: Iterable<Range>): TextBoundary[] {

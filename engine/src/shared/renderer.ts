@@ -41,10 +41,10 @@ export interface Renderer extends HTMLElement {
   /** The text that the reader has before the eyes. */
   getExposureRange?(): { range: Range; index: number } | null
   /**
-   * Runs a change that replaces text nodes of a document but keeps its text. Every such change must go
-   * through here, or the marks on the document and the place being read are lost.
+   * Must be called before text nodes of a document are replaced and its answer afterwards, or the marks
+   * on the document and the place being read are lost. The text itself has to stay the same.
    */
-  rewriteText?(doc: Document, change: () => void): void
+  keepText?(doc: Document): () => void
 }
 
 /** A section document on screen; fixed layout gives the document alone. */

@@ -30,16 +30,16 @@ test('marks and the place being read outlast the wrapping of every word', async 
   }
   const before = edges()
 
-  paginator.rewriteText(doc, () => {
-    for (const p of doc.querySelectorAll('p')) {
-      const words = p.textContent.split(/(\s+)/).map((word) => {
-        const span = doc.createElement('span')
-        span.textContent = word
-        return span
-      })
-      p.replaceChildren(...words)
-    }
-  })
+  const putBack = paginator.keepText(doc)
+  for (const p of doc.querySelectorAll('p')) {
+    const words = p.textContent.split(/(\s+)/).map((word) => {
+      const span = doc.createElement('span')
+      span.textContent = word
+      return span
+    })
+    p.replaceChildren(...words)
+  }
+  putBack()
   expect(marked.toString()).toBe(letters)
   expect(edges()).toEqual(before)
 
