@@ -3,6 +3,7 @@ import {
   type MouseEvent,
   type ReactNode,
   useEffect,
+  useId,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -66,7 +67,11 @@ export function CardRenderer({
     const source = { html, isNuvik, word, phonetic, soundFilename: firstSound, without } as const
     return faceMarkup(source, media)
   }, [html, isNuvik, word, phonetic, firstSound, without, media])
-  const styles = useMemo(() => cardCss(css, face.styles), [css, face.styles])
+  const id = useId()
+  const styles = useMemo(
+    () => cardCss(`.anki-card[data-card="${id}"]`, css, face.styles),
+    [id, css, face.styles],
+  )
   useLayoutEffect(() => showFace(card.current!, face.html), [face.html])
 
   // A side plays once, as soon as its sound is there, and once more for each new key.
@@ -93,6 +98,7 @@ export function CardRenderer({
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it answers for the buttons inside */}
         <div
           ref={card}
+          data-card={id}
           className={classNames('anki-card', isDark && 'nightMode night_mode', className)}
           onClick={answerTap}
           onKeyDown={answerKey}

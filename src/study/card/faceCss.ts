@@ -1,12 +1,14 @@
 import cardBase from './cardBase.css?inline'
 import CARD_STYLESHEET from './cardStylesheet.css?inline'
 
-const INSIDE_CARD = ':where(.anki-card, .anki-card *)'
-
-/** All rules of one card. The app's own come last, so that they win over an equal rule. */
-export function cardCss(template = '', faceStyles = ''): string {
+/**
+ * All rules of one card, which hold inside the element that `card` selects and nowhere else. The
+ * app's own come behind the template's, so that they win over an equal rule.
+ */
+export function cardCss(card: string, template = '', faceStyles = ''): string {
+  const inside = `:where(${card}, ${card} *)`
   return [cardBase, templateCss(template), CARD_STYLESHEET, templateCss(faceStyles)]
-    .map(confineCss)
+    .map((css) => confineCss(css, inside))
     .join('\n')
 }
 
@@ -23,37 +25,36 @@ function templateCss(css: string): string {
     .replace('.anki-card.anki-card', '.anki-card')
 }
 
-/** Keeps every rule of a style sheet away from what is not in a card. */
-export function confineCss(css: string): string {
+function confineCss(css: string, inside: string): string {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(css)
-  confineRules(sheet)
+  confineRules(sheet, inside)
   return Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n')
 }
 
-function confineRules(parent: CSSStyleSheet | CSSConditionRule | CSSStyleRule): void {
+function confineRules(parent: CSSStyleSheet | CSSGroupingRule, inside: string): void {
   for (let i = parent.cssRules.length - 1; i >= 0; i--) {
     const rule = parent.cssRules[i]!
-    if (!confineRule(rule)) parent.deleteRule(i)
+    if (!confineRule(rule, inside)) parent.deleteRule(i)
   }
 }
 
 /** False for a rule that would hold in the whole app whatever stands around it, such as a font face. */
-function confineRule(rule: CSSRule): boolean {
+function confineRule(rule: CSSRule, inside: string): boolean {
   if (rule instanceof CSSKeyframesRule) {
     rule.name = cardAnimation(rule.name)
     return true
   }
   if (rule instanceof CSSStyleRule) {
     const { selectorText, style } = rule
-    rule.selectorText = confineSelectors(selectorText)
+    rule.selectorText = confineSelectors(selectorText, inside)
     if (rule.selectorText === selectorText) return false
     const names = style.animationName
     if (names) style.animationName = names.split(', ').map(cardAnimation).join(', ')
   } else if (!(rule instanceof CSSConditionRule)) {
     return false
   }
-  confineRules(rule)
+  confineRules(rule, inside)
   return true
 }
 
@@ -62,8 +63,8 @@ function cardAnimation(name: string): string {
   return name === 'none' ? name : `card-${name}`
 }
 
-/** Lets each selector of a list match in cards only; that must stand before a pseudo-element. */
-function confineSelectors(list: string): string {
+/** Adds a condition to each selector of a list; it must stand before a pseudo-element. */
+function confineSelectors(list: string, inside: string): string {
   let confined = ''
   let depth = 0
   let isDone = false
@@ -71,11 +72,11 @@ function confineSelectors(list: string): string {
     if (token === '(' || token === '[') depth += 1
     if (token === ')' || token === ']') depth -= 1
     if (depth === 0 && !isDone && (token === '::' || token === ',')) {
-      confined += INSIDE_CARD
+      confined += inside
       isDone = true
     }
     if (depth === 0 && token === ',') isDone = false
     confined += token
   }
-  return isDone ? confined : confined + INSIDE_CARD
+  return isDone ? confined : confined + inside
 }

@@ -74,9 +74,9 @@ test('nothing in a card can run', async () => {
   expect(new Set(elements)).toEqual(new Set(['img', 'svg', 'a', 'button', 'span']))
 })
 
-test('styles of a card stay on the card', async () => {
+test('styles of a card stay on the card', () => {
   const app = document.body.appendChild(document.createElement('button'))
-  app.className = 'card'
+  app.className = 'card anki-card'
   const appLook = () => {
     const style = getComputedStyle(app)
     return [...style, '--text'].map((name) => `${name}: ${style.getPropertyValue(name)}`)
@@ -91,10 +91,11 @@ test('styles of a card stay on the card', async () => {
     @media all { button { opacity: 0 } @layer a { button { opacity: 0 } } }
     .x { body:not(&) button { opacity: 0 } }
     @font-face { font-family: Literata; src: local(Arial) }
+    q { position: fixed; inset: 0 }
     @property --text { syntax: "*"; inherits: false }
     @keyframes fadeIn { to { opacity: 0 } } s { animation: fadeIn 1s forwards }`
   const html =
-    '<b>b</b><u>u</u><s>s</s><button>x</button><style>*{font-weight:900} i{color:rgb(9,9,9)}</style><i>i</i>'
+    '<b>b</b><q>q</q><u>u</u><s>s</s><button>x</button><style>*{font-weight:900} i{color:rgb(9,9,9)}</style><i>i</i>'
   show({ html, css })
   expect(appLook()).toEqual(before)
   expect(document.fonts.size).toBe(faces)
@@ -105,6 +106,7 @@ test('styles of a card stay on the card', async () => {
   expect(style('i')).toMatchObject({ color: 'rgb(9, 9, 9)', fontWeight: '900' })
   expect(style('button').display).toBe('none')
   expect(host.querySelector('s')!.getAnimations()).toHaveLength(1)
+  expect(host.querySelector('q')!.offsetHeight).toBe(host.offsetHeight)
   expect(host.querySelector('img')).toBeNull()
   app.remove()
 })
