@@ -39,7 +39,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/settings/account', title: '账号' },
   { path: '/settings/account/security', title: '账号安全' },
   { path: '/settings/account/reset', title: '重置密码' },
-  { path: '/migrate', title: '迁移旧数据' },
+  {
+    path: '/migrate',
+    load: async () => (await import('../migration/MigrateScreen')).MigrateScreen,
+  },
   { path: '/epub/:bookId', title: '阅读器' },
   { path: '/book/:bookId', title: '书籍详情' },
   { path: '/vocabulary-profile', title: '词汇量档案' },
