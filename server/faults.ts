@@ -1,4 +1,5 @@
 import { Hono, type MiddlewareHandler } from 'hono'
+import { getCookie, setCookie } from 'hono/cookie'
 
 type FaultKind = 401 | 404 | 429 | 503 | 'slow' | 'hang' | 'broken-json'
 
@@ -17,7 +18,14 @@ const ERROR_CODES = {
   503: 'unavailable',
 }
 
-/** Lets tests spoil the next answers of a path: POST {path, kind, times} to /__test/faults. */
+/** Kept in the browser that asked for them, so that tests running side by side don't meet. */
+const ANSWERS = 'test-answers'
+
+/**
+ * Lets tests change what they are told: POST {path, kind, times} to /__test/faults spoils the next
+ * answers of a path for everybody; POST {path: answer} to /__test/answers replaces answers for the
+ * asking browser.
+ */
 export function deliberateFaults(): { routes: Hono; spoil: MiddlewareHandler } {
   let faults: Fault[] = []
   const routes = new Hono()
@@ -31,7 +39,14 @@ export function deliberateFaults(): { routes: Hono; spoil: MiddlewareHandler } {
     return c.body(null, 204)
   })
 
+  routes.post('/answers', async (c) => {
+    setCookie(c, ANSWERS, JSON.stringify(await c.req.json()))
+    return c.body(null, 204)
+  })
+
   const spoil: MiddlewareHandler = async (c, next) => {
+    const answers = JSON.parse(getCookie(c, ANSWERS) ?? '{}')
+    if (Object.hasOwn(answers, c.req.path)) return c.json(answers[c.req.path])
     const fault = faults.find(({ path, times }) => times > 0 && path === c.req.path)
     if (!fault) return next()
     fault.times -= 1

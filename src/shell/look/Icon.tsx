@@ -47,6 +47,7 @@ export type IconName =
   | 'globe'
   | 'pin'
   | 'wheel'
+  | 'phone'
 
 interface IconProps {
   name: IconName

@@ -97,10 +97,15 @@ export function routeLevel(path: string): number {
   return level < 0 ? 1 : level
 }
 
+/** Whether a page asks for the user's whole attention, so that nothing may pop up there. */
+export function isImmersive(path: string): boolean {
+  return matches(IMMERSIVE, path)
+}
+
 export function transitionKind(from: string, to: string): TransitionKind {
   if (from === to || (matches(TAB_ROOTS, from) && matches(TAB_ROOTS, to))) return 'none'
   if (matches(STILL, from) || matches(STILL, to)) return 'none'
-  if (matches(IMMERSIVE, to)) return 'fade-immersive'
+  if (isImmersive(to)) return 'fade-immersive'
   const deeper = routeLevel(to) - routeLevel(from)
   if (deeper === 0) return 'fade'
   return deeper > 0 ? 'zoom-in' : 'zoom-out'

@@ -1,0 +1,26 @@
+import { installFileIntentBridge } from './incomingFiles/fileIntentBridge'
+
+/** What gets ready behind the first page; the code loads only when its time has come. */
+const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
+  {
+    afterMs: 300,
+    run: async () => (await import('../dictionary/dictionaryClient')).ensureDictReady(),
+  },
+  {
+    afterMs: 2000,
+    run: async () => (await import('../db/bookTrash')).runTrashRetention(),
+  },
+]
+
+/** Runs once with the app; the returned function takes back what has not begun. */
+export function startTasks(): () => void {
+  const uninstallBridge = installFileIntentBridge()
+  const timers = DELAYED_TASKS.map(({ afterMs, run }) =>
+    // None of it is worth an error message: the next start tries again.
+    setTimeout(() => run().catch(() => {}), afterMs),
+  )
+  return () => {
+    timers.forEach(clearTimeout)
+    uninstallBridge()
+  }
+}

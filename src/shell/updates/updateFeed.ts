@@ -1,0 +1,103 @@
+import { fetchWithTimeout } from '../../utils/request'
+import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { nativeBridge } from '../nativeBridge'
+import { type BuildChannel, getBuildChannel } from './buildChannel'
+
+/** The newest package of a channel, as its feed describes it. */
+export interface UpdateInfo {
+  versionCode: number
+  versionName: string
+  /** The oldest build that may still run; 0 or absent for any. */
+  minSupportedVersionCode?: number
+  channel?: string
+  releaseNotes?: string
+  apkUrl: string
+  sha256: string
+  /** In bytes. */
+  size?: number
+  forceUpdateReason?: string
+}
+
+const UPDATE_FEED_PATHS: Record<BuildChannel, string | null> = {
+  prod: '/version.json',
+  beta: '/beta-version.json',
+  dev: null,
+}
+
+const GATE_MS = 3000
+
+let cachedFeed: UpdateInfo | null = null
+let fetching: Promise<UpdateInfo | null> | null = null
+
+/** The channel's feed, or null where there is none; it is fetched once a run unless forced. */
+export async function fetchUpdateFeed({
+  force = false,
+}: {
+  force?: boolean
+} = {}): Promise<UpdateInfo | null> {
+  if (!force && cachedFeed) return cachedFeed
+  fetching ??= requestFeed().finally(() => {
+    fetching = null
+  })
+  return fetching
+}
+
+/** The feed when the installed build is too old to run, else null; never fails or takes longer. */
+export function checkForcedUpdate({ timeoutMs = GATE_MS } = {}): Promise<UpdateInfo | null> {
+  return withTimeout(findForcedUpdate(), timeoutMs)
+}
+
+export function isForcedUpdate(
+  installedCode: number | null,
+  minSupported: number | undefined,
+  latest: number | undefined,
+): boolean {
+  if (installedCode === null || !Number.isFinite(minSupported) || !Number.isFinite(latest)) {
+    return false
+  }
+  // A minimum that no published package reaches would lock everybody out.
+  return minSupported! > 0 && minSupported! <= latest! && installedCode < minSupported!
+}
+
+/** The build number of the phone app, null when it cannot be told. */
+export async function getInstalledBuildCode(): Promise<number | null> {
+  try {
+    const code = Number.parseInt((await nativeBridge.app.getInfo()).build, 10)
+    return Number.isNaN(code) ? null : code
+  } catch {
+    return null
+  }
+}
+
+/** A result that fails or comes too late counts as null. */
+export function withTimeout<Value>(
+  pending: Promise<Value>,
+  timeoutMs: number,
+): Promise<Value | null> {
+  return Promise.race([
+    pending.catch(() => null),
+    new Promise<null>((resolve) => setTimeout(resolve, timeoutMs, null)),
+  ])
+}
+
+async function findForcedUpdate(): Promise<UpdateInfo | null> {
+  const feed = await fetchUpdateFeed()
+  if (!feed) return null
+  const { minSupportedVersionCode, versionCode } = feed
+  const installed = await getInstalledBuildCode()
+  return isForcedUpdate(installed, minSupportedVersionCode, versionCode) ? feed : null
+}
+
+async function requestFeed(): Promise<UpdateInfo | null> {
+  if (!nativeBridge.isNative()) return null
+  const channel = await getBuildChannel()
+  const path = UPDATE_FEED_PATHS[channel]
+  if (!path) return null
+  const address = `${SERVER_ORIGIN}${path}?t=${Date.now()}`
+  const response = await fetchWithTimeout(address, { cache: 'no-store' })
+  if (!response.ok) throw new Error(`版本信息拉取失败 HTTP ${response.status}`)
+  const feed: UpdateInfo | null = await response.json()
+  if (!feed || (feed.channel && feed.channel !== channel)) return null
+  cachedFeed = feed
+  return feed
+}
