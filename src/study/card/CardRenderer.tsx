@@ -3,7 +3,6 @@ import {
   type MouseEvent,
   type ReactNode,
   useEffect,
-  useId,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -12,7 +11,7 @@ import {
 import { getThemeState, resolveTheme, subscribeTheme } from '../../shell/theme/themeStore'
 import { classNames } from '../../utils/classNames'
 import { playCardAudio, playSoundFile } from './cardAudio'
-import { cardCss } from './faceCss'
+import { faceCss } from './faceCss'
 import { faceMarkup } from './faceMarkup'
 import { useFaceMedia } from './useFaceMedia'
 import './cardRenderer.css'
@@ -67,11 +66,7 @@ export function CardRenderer({
     const source = { html, isNuvik, word, phonetic, soundFilename: firstSound, without } as const
     return faceMarkup(source, media)
   }, [html, isNuvik, word, phonetic, firstSound, without, media])
-  const id = useId()
-  const styles = useMemo(
-    () => cardCss(`.anki-card[data-card="${id}"]`, css, face.styles),
-    [id, css, face.styles],
-  )
+  const styles = useMemo(() => faceCss(css, face.styles), [css, face.styles])
   useLayoutEffect(() => showFace(card.current!, face.html), [face.html])
 
   // A side plays once, as soon as its sound is there, and once more for each new key.
@@ -93,12 +88,12 @@ export function CardRenderer({
         isSummaryCard && 'is-summary',
       )}
     >
-      <style>{styles}</style>
+      <style>{styles.text}</style>
       <div className="card-face-body">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it answers for the buttons inside */}
         <div
           ref={card}
-          data-card={id}
+          data-styles={styles.id}
           className={classNames('anki-card', isDark && 'nightMode night_mode', className)}
           onClick={answerTap}
           onKeyDown={answerKey}

@@ -1,15 +1,33 @@
 import cardBase from './cardBase.css?inline'
 import CARD_STYLESHEET from './cardStylesheet.css?inline'
 
-/**
- * All rules of one card, which hold inside the element that `card` selects and nowhere else. The
- * app's own come behind the template's, so that they win over an equal rule.
- */
-export function cardCss(card: string, template = '', faceStyles = ''): string {
-  const inside = `:where(${card}, ${card} *)`
-  return [cardBase, templateCss(template), CARD_STYLESHEET, templateCss(faceStyles)]
+/** Rules that hold inside the card elements with this `data-styles` and nowhere else. */
+export interface FaceCss {
+  id: string
+  text: string
+}
+
+/** Cards of one template share its rules; large ones take a while to prepare. */
+const recent = new Map<string, FaceCss>()
+const MOST_RECENT = 20
+let count = 0
+
+/** All rules of one side of a card, from its template and from the side itself. */
+export function faceCss(template = '', faceStyles = ''): FaceCss {
+  const key = `${template}\0${faceStyles}`
+  const known = recent.get(key)
+  if (known) return known
+  const id = String(++count)
+  const element = `.anki-card[data-styles="${id}"]`
+  const inside = `:where(${element}, ${element} *)`
+  // The app's own rules come behind the template's, so that they win over an equal rule.
+  const text = [cardBase, templateCss(template), CARD_STYLESHEET, templateCss(faceStyles)]
     .map((css) => confineCss(css, inside))
     .join('\n')
+  const made = { id, text }
+  recent.set(key, made)
+  if (recent.size > MOST_RECENT) recent.delete(recent.keys().next().value!)
+  return made
 }
 
 /** Card templates style a page of their own; here the card element stands for that page. */
@@ -22,7 +40,7 @@ function templateCss(css: string): string {
     .replace(/background-image\s*:\s*url\(\s*(["']).*?\1\s*\)\s*;?/gi, '')
     .replace(/(?:\b(?:body|html)|:root)\s*\{/g, '.anki-card{')
     .replace(/\.card(?![\w-])/g, '.anki-card')
-    .replace('.anki-card.anki-card', '.anki-card')
+    .replaceAll('.anki-card.anki-card', '.anki-card')
 }
 
 function confineCss(css: string, inside: string): string {
