@@ -1,4 +1,7 @@
+import { addDays, dateKey, startOfDay } from '../utils/days'
 import { type Card, CardQueue, CardType, db, type RevlogEntry, SEC_PER_DAY } from './schema'
+
+export { addDays, dateKey, startOfDay }
 
 /** From when an interval counts as mastered, by the least ease of the rating that gave it. */
 const MASTERED_MIN_SECS = [
@@ -6,24 +9,6 @@ const MASTERED_MIN_SECS = [
   { ease: 3, interval: 60 * SEC_PER_DAY },
   { ease: 2, interval: 90 * SEC_PER_DAY },
 ]
-
-export function startOfDay(time: number): number {
-  return new Date(time).setHours(0, 0, 0, 0)
-}
-
-/** The same local clock time some calendar days later, also across a clock change. */
-export function addDays(time: number, days: number): number {
-  const date = new Date(time)
-  return date.setDate(date.getDate() + days)
-}
-
-/** The local date of a time, such as "2024-03-05". */
-export function dateKey(time: number): string {
-  const date = new Date(time)
-  const month = String(date.getMonth() + 1).padStart(2, '0')
-  const day = String(date.getDate()).padStart(2, '0')
-  return `${String(date.getFullYear()).padStart(4, '0')}-${month}-${day}`
-}
 
 /** From the day's local midnight to the next one, which is outside. */
 export function dayRange(key: string): { start: number; end: number } {

@@ -1,3 +1,4 @@
+import { daysBetween } from '../utils/days'
 import { parseJsonRecord } from '../utils/json'
 import { addDays, startOfDay } from './days'
 import { type Card, CardType, db } from './schema'
@@ -97,7 +98,7 @@ export function buildRedistributedByDay(
   const byDay = new Map<number, Set<number>>()
   for (const { id, nextReviewAt } of cards) {
     if (nextReviewAt <= 0 || !postponed.has(id)) continue
-    const day = Math.round((startOfDay(nextReviewAt) - startOfDay(now)) / DAY_MS)
+    const day = daysBetween(now, nextReviewAt)
     if (day < 1 || day > FORECAST_DAYS) continue
     const ids = byDay.get(day) ?? new Set()
     byDay.set(day, ids.add(id))

@@ -18,3 +18,13 @@ export function relativeTimeText(time: number, now = Date.now()): string {
   const unit = UNITS.find(([length]) => passed >= length)
   return unit ? `${Math.floor(passed / unit[0])} ${unit[1]}前` : '刚刚'
 }
+
+/** How long ago a card was reviewed, such as "3天前"; after a month the date. */
+export function formatRelativeTime(time: number | null | undefined, now = Date.now()): string {
+  if (!time) return '无记录'
+  const days = Math.floor((now - time) / DAY)
+  if (days === 1) return '昨天'
+  if (days < 30) return relativeTimeText(time, now).replace(' ', '')
+  const date = new Date(time)
+  return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`
+}
