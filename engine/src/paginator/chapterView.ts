@@ -13,6 +13,7 @@ import {
 import { getDirection, type Writing } from './direction'
 import { lastPaintedPage } from './lastPaintedPage'
 import { limitMediaSize } from './mediaSize'
+import { fixViewportLengths } from './viewportUnits'
 
 declare global {
   interface Window {
@@ -128,6 +129,7 @@ export class ChapterView {
     attempt(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
     this.#writing = getDirection(doc)
+    attempt(() => fixViewportLengths(doc))
     attempt(() => normalizeParagraphSpacing(doc))
     return doc
   }

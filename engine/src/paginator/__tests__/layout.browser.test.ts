@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { openBook, prose, resize, settled } from './openBook'
+
+const picture = (width: number, height: number) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%"/></svg>`,
+  )}`
+const pushed = '<div style="height: 540px">text</div>'
+
+test.each([
+  ['a short text', '<p>text</p>', 1],
+  ['empty paragraphs at the end', `${pushed}<p> </p><p>\u00a0</p>`, 1],
+  ['a margin at the end', `${pushed}<p style="margin-bottom: 300px"></p>`, 1],
+  ['a hidden, fixed element at the end', `${prose('a', 8)}${hiddenCard()}`, 4],
+  ['a picture taller than a page', `<img src="${picture(300, 2000)}"/>`, 1],
+  ['a rule on a page of its own', `${pushed}<p>\u00a0</p><hr/>`, 2],
+  ['nothing at all', '', 0],
+])('%s takes the pages it needs', async (_, body, pages) => {
+  const { paginator } = openBook([body])
+  await paginator.goTo({ index: 0 })
+  expect(paginator.pages - 2).toBe(pages)
+})
+
+test.each([
+  ['a div', '<div style="height: 100vh">cover</div>'],
+  ['a picture', `<img style="height: 100vh" src="${picture(300, 400)}"/>`],
+  ['the body', '<style>@media all { body { min-height: 100vh } }</style>cover'],
+])('%s as tall as the screen does not stretch a scrolled chapter', async (_, body) => {
+  const book = openBook([body], { attributes: { flow: 'scrolled' } })
+  await book.paginator.goTo({ index: 0 })
+  const height = book.paginator.viewSize
+  await settled(book)
+  expect(book.paginator.viewSize).toBe(height)
+})
+
+test('a drawing without a view box scales as a cover', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="600px" height="800"><rect/></svg>'
+  const { paginator } = openBook([svg])
+  await paginator.goTo({ index: 0 })
+  const cover = paginator.getContents()[0]!.doc.querySelector('svg')!
+  expect(cover.getAttribute('viewBox')).toBe('0 0 600 800')
+  expect(cover.getBoundingClientRect().width).toBeLessThanOrEqual(360)
+})
+
+test.each([
+  [720, '0', 1],
+  [721, '0', 2],
+  [2000, '0', 2],
+  [1280, '1', 1],
+  [1000, '3', 3],
+])('%i px with a column count of %s make %i columns', async (width, count, columns) => {
+  const book = openBook([prose('a', 30)], { width, attributes: { 'max-column-count': count } })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  const lefts = [...paginator.getContents()[0]!.doc.querySelectorAll('p')]
+    .flatMap((p) => [...p.getClientRects()])
+    .map(({ left }) => Math.round(left))
+  expect(new Set(lefts.filter((left) => left < width)).size).toBe(columns)
+})
+
+test('the pages of a long chapter stay in step with the screen', async () => {
+  const book = openBook([prose('a', 300)], { width: 411.42857, attributes: { gap: '8%' } })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  const texts = paginator.getContents()[0]!.doc.querySelectorAll('p')
+  const first = texts[0]!.getClientRects()[0]!.left
+  const last = [...texts].at(-1)!.getClientRects()[0]!.left
+  expect(Math.abs((last - first) % paginator.size)).toBeLessThan(0.2)
+  resize(book, 640, 360)
+  await settled(book)
+  expect(paginator.size).toBe(640)
+})
+
+/** What card mode leaves in a chapter between two turns. */
+function hiddenCard(): string {
+  return '<div class="nuvik-page" style="position: fixed; left: 0; visibility: hidden">copy</div>'
+}

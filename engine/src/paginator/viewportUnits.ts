@@ -1,0 +1,37 @@
+const VIEWPORT_LENGTH = /(-?\d*\.?\d+)[sld]?v(w|h|i|b|min|max)\b/g
+
+/**
+ * A chapter's frame is as long as its text, so a length that depends on the viewport would grow with
+ * the text it stretches, without end. Such lengths are taken from the screen instead.
+ */
+export function fixViewportLengths(doc: Document): void {
+  const inline = [...doc.querySelectorAll<HTMLElement>('[style]')].map(({ style }) => style)
+  const rules = [...doc.styleSheets].flatMap(declarations)
+  for (const style of [...rules, ...inline]) {
+    if (style.cssText.search(VIEWPORT_LENGTH) < 0) continue
+    for (const name of [...style]) {
+      const value = style.getPropertyValue(name).replace(VIEWPORT_LENGTH, pixels)
+      style.setProperty(name, value, style.getPropertyPriority(name))
+    }
+  }
+}
+
+function declarations(sheet: CSSStyleSheet | CSSRule): CSSStyleDeclaration[] {
+  const nested = 'styleSheet' in sheet ? (sheet.styleSheet as CSSStyleSheet | null) : sheet
+  const own = 'style' in sheet ? [sheet.style as CSSStyleDeclaration] : []
+  if (!nested || !('cssRules' in nested)) return own
+  return [...own, ...[...(nested.cssRules as CSSRuleList)].flatMap(declarations)]
+}
+
+function pixels(_: string, share: string, side: string): string {
+  const { innerWidth, innerHeight } = window
+  const lengths: Record<string, number> = {
+    w: innerWidth,
+    i: innerWidth,
+    h: innerHeight,
+    b: innerHeight,
+    min: Math.min(innerWidth, innerHeight),
+    max: Math.max(innerWidth, innerHeight),
+  }
+  return `${(Number(share) * lengths[side]!) / 100}px`
+}
