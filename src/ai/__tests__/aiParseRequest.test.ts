@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getSession, saveSession } from '../../shell/account/session'
+import { nativeBridge } from '../../shell/nativeBridge'
+import { postAiParse } from '../aiParseRequest'
+
+const user = { id: 'u', email: 'a@example.com', nickname: '小鱼', created_at: 1 }
+
+beforeEach(async () => {
+  nativeBridge.preferences = {
+    get: async () => ({ value: null }),
+    set: async () => {},
+    remove: async () => {},
+  }
+  await saveSession({ token: 'secret', expiresAt: Date.now() + 60_000, user })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const refusal = (code: string) => JSON.stringify({ error: { code } })
+test.each([
+  { status: 200, body: '{"meaning":"河"}', result: { meaning: '河' } },
+  { status: 200, body: '<html>', message: 'AI 返回内容无法解析', retryable: true },
+  { status: 429, body: '', message: 'AI 请求过于频繁，请稍后再试', retryable: true },
+  { status: 503, body: refusal('AI_DISABLED'), message: 'AI 暂不可用', retryable: true },
+  { status: 503, body: 'busy', message: '操作太频繁，请稍后重试', code: 'RATE_LIMITED' },
+  { status: 418, body: '{"error":"teapot"}', message: 'AI 请求失败 (418)', retryable: false },
+  {
+    status: 401,
+    body: refusal('UNAUTHORIZED'),
+    message: '请登录后使用 AI',
+    code: 'SESSION_REQUIRED',
+    signedOut: true,
+  },
+  { status: 401, body: refusal('unauthorized'), message: 'AI 服务鉴权失败', signedOut: true },
+  { status: 403, body: refusal('SESSION_REQUIRED'), message: '请登录后使用 AI', retryable: false },
+])('$status $body', async ({ status, body, result, signedOut = false, ...error }) => {
+  const send = vi.fn(async (_url: string, _init: RequestInit) => new Response(body, { status }))
+  vi.stubGlobal('fetch', send)
+  const answer = postAiParse('/v1/ai/parse', { lemma: 'river' }, 1000, 'id-1')
+  if (result) expect(await answer).toEqual(result)
+  else await expect(answer).rejects.toMatchObject({ name: 'AiServiceError', ...error })
+  expect(send.mock.calls[0]![1].headers).toMatchObject({
+    Authorization: 'Bearer secret',
+    'X-Request-Id': 'id-1',
+  })
+  expect(getSession() === null).toBe(signedOut)
+})

@@ -1,0 +1,78 @@
+const AI_BUCKET_SIZE = 10
+const AI_RATE_PER_MINUTE = 20
+const AI_MS_PER_TOKEN = 60_000 / AI_RATE_PER_MINUTE
+const AI_RATE_WAIT_MS = 3000
+
+interface Waiter {
+  since: number
+  waitMs: number
+  timer: ReturnType<typeof setTimeout>
+  resolve: () => void
+  reject: (error: Error) => void
+}
+
+/** No token came in time; nothing was sent. */
+export class AiLocalRateLimitError extends Error {
+  override name = 'AiLocalRateLimitError'
+  readonly code = 'RATE_LIMITED_LOCAL'
+  readonly retryable = true
+
+  constructor() {
+    super('操作太频繁，请稍后重试')
+  }
+}
+
+// A bucket of tokens for the whole app: it lets a burst of look-ups through, then spaces them.
+// The page's own clock runs on when the user sets the phone's.
+let tokens = AI_BUCKET_SIZE
+let lastRefill = performance.now()
+const queue: Waiter[] = []
+let drainTimer: ReturnType<typeof setTimeout> | undefined
+
+/** Takes a token if one is free and nobody waits for it. */
+export function tryTakeAiToken(): boolean {
+  refill()
+  if (queue.length > 0 || tokens < 1) return false
+  tokens -= 1
+  return true
+}
+
+/** Waits in line for a token; fails with `AiLocalRateLimitError` when none comes in time. */
+export function acquireAiToken(waitMs = AI_RATE_WAIT_MS): Promise<void> {
+  if (tryTakeAiToken()) return Promise.resolve()
+  return new Promise((resolve, reject) => {
+    const giveUp = () => {
+      queue.splice(queue.indexOf(waiter), 1)
+      reject(new AiLocalRateLimitError())
+      serveQueue()
+    }
+    const timer = setTimeout(giveUp, waitMs)
+    const waiter: Waiter = { since: performance.now(), waitMs, timer, resolve, reject }
+    queue.push(waiter)
+    serveQueue()
+  })
+}
+
+function refill(): void {
+  const now = performance.now()
+  tokens = Math.min(AI_BUCKET_SIZE, tokens + (now - lastRefill) / AI_MS_PER_TOKEN)
+  lastRefill = now
+}
+
+/** Serves the waiters whose tokens have grown and comes back for the next one. */
+function serveQueue(): void {
+  clearTimeout(drainTimer)
+  refill()
+  while (tokens >= 1 && queue.length > 0) {
+    const { timer, since, waitMs, resolve, reject } = queue.shift()!
+    clearTimeout(timer)
+    if (performance.now() - since >= waitMs) {
+      reject(new AiLocalRateLimitError())
+    } else {
+      tokens -= 1
+      resolve()
+    }
+  }
+  if (queue.length === 0) return
+  drainTimer = setTimeout(serveQueue, Math.max(1, Math.ceil((1 - tokens) * AI_MS_PER_TOKEN)))
+}

@@ -1,0 +1,107 @@
+import { getDeviceId } from '../db/deviceId'
+import { getSession } from '../shell/account/session'
+import { buildSettings } from '../utils/buildSettings'
+import { parseJson, parseJsonRecord } from '../utils/json'
+import { SERVER_ORIGIN } from '../utils/serverOrigin'
+
+export const AI_REQUEST_TIMEOUT_MS = 25_000
+export const STORY_REQUEST_TIMEOUT_MS = 90_000
+
+/** How much of each text is sent for analysis. */
+export const AI_LEMMA_MAX_CHARS = 64
+export const AI_SENTENCE_MAX_CHARS = 600
+export const AI_SELECTION_MAX_CHARS = 600
+export const AI_SNAPSHOT_MAX_CHARS = 1200
+
+const AI_RETRY_BASE_MS = 300
+const AI_RETRY_JITTER_MS = 300
+
+/** Codes of requests that came too fast, whether the server or this device said so. */
+export const RATE_LIMIT_CODES: ReadonlySet<string | undefined> = new Set([
+  'RATE_LIMITED',
+  'RATE_LIMITED_LOCAL',
+])
+
+/** The parts in which an analysis arrives. */
+const AI_LEGS = ['word', 'brief', 'sense', 'translate'] as const
+export type AiLeg = (typeof AI_LEGS)[number]
+
+const QUIZ_STATUSES = ['pending', 'ready', 'partial', 'failed'] as const
+export type QuizStatus = (typeof QUIZ_STATUSES)[number]
+
+/** A failed AI request; its message is for the user. */
+export class AiServiceError extends Error {
+  override name = 'AiServiceError'
+
+  constructor(
+    message: string,
+    /** Whether trying again may help. */
+    readonly retryable: boolean,
+    readonly code?: string,
+  ) {
+    super(message)
+  }
+}
+
+export function isAiEnabled(): boolean {
+  return buildSettings.aiEnabled
+}
+
+export function aiParseUrl(): string {
+  return `${SERVER_ORIGIN}/v1/ai/parse`
+}
+
+export function storyUrl(path = '/v1/ai/story'): string {
+  return SERVER_ORIGIN + path
+}
+
+/** What every AI request with a JSON body carries. */
+export function aiRequestHeaders(requestId: string): Record<string, string> {
+  const session = getSession()
+  return {
+    'Content-Type': 'application/json',
+    'X-App-Token': buildSettings.featureAppToken,
+    'X-Device-Id': getDeviceId(),
+    'X-Request-Id': requestId,
+    ...(session && { Authorization: `Bearer ${session.token}` }),
+  }
+}
+
+export function aiStreamHeaders(requestId: string): Record<string, string> {
+  return { ...aiRequestHeaders(requestId), Accept: 'text/event-stream' }
+}
+
+/** The machine code in the body of a refusal, null when it names none. */
+export function parseAiErrorCode(bodyText: string): string | null {
+  const code = (parseJsonRecord(bodyText)?.error as { code?: unknown } | null | undefined)?.code
+  return typeof code === 'string' ? code : null
+}
+
+export { parseAiErrorCode as parseStoryErrorCode }
+
+export function isJsonObjectText(text: string): boolean {
+  const value = parseJson(text)
+  return typeof value === 'object' && value !== null
+}
+
+export function isAiLeg(value: unknown): value is AiLeg {
+  return AI_LEGS.includes(value as AiLeg)
+}
+
+export function normalizeQuizStatus(value: unknown): QuizStatus {
+  return QUIZ_STATUSES.includes(value as QuizStatus) ? (value as QuizStatus) : 'failed'
+}
+
+/** Whether the server wants a signed-in user; trying again doesn't help then. */
+export function isGateErrorCode(code: string | null | undefined): boolean {
+  return code === 'SESSION_REQUIRED' || code === 'NEED_LOGIN'
+}
+
+export function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms))
+}
+
+/** The wait before the one retry of a request that came too fast, spread so that devices don't meet. */
+export function aiRetryDelayMs(): number {
+  return AI_RETRY_BASE_MS + Math.floor(Math.random() * (AI_RETRY_JITTER_MS + 1))
+}
