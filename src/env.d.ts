@@ -5,3 +5,8 @@ interface ImportMetaEnv {
   readonly VANTREL_AI_ENABLED?: string
   readonly VANTREL_SITE_ORIGIN?: string
 }
+
+declare module 'wink-lemmatizer' {
+  const lemmatizer: Record<'verb' | 'noun' | 'adjective', (word: string) => string>
+  export default lemmatizer
+}

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { DailyArticleProvider } from '../ai/DailyArticleProvider'
 import { AppChildren } from './AppChildren'
 import { AuthProvider } from './account/AuthProvider'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -16,7 +17,9 @@ export function App() {
       <VersionGate>
         <AppRouter>
           <AuthProvider>
-            <AppChildren />
+            <DailyArticleProvider>
+              <AppChildren />
+            </DailyArticleProvider>
           </AuthProvider>
         </AppRouter>
       </VersionGate>

@@ -1,0 +1,40 @@
+import { dateKey } from '../db/days'
+import { db } from '../db/schema'
+import { getSetting, setSetting } from '../db/settings'
+
+/** Whether each day gets its article by itself, and after which day that begins. */
+export interface DailyArticleAutoSettings {
+  enabled: boolean
+  resumeFrom: string | null
+}
+
+const ENABLED_KEY = 'daily_article_auto_generate_enabled'
+const RESUME_KEY = 'daily_article_auto_generate_resume_from'
+
+export function loadDailyArticleAutoSettings(): Promise<DailyArticleAutoSettings> {
+  return db.transaction('r', db.settings, async () =>
+    parseDailyArticleAutoSettings(await getSetting(ENABLED_KEY), await getSetting(RESUME_KEY)),
+  )
+}
+
+/** Switched on, it begins tomorrow: today's article is made by hand or not at all. */
+export function saveDailyArticleAutoSettings(enabled: boolean, now = Date.now()): Promise<void> {
+  return db.transaction('rw', db.settings, async () => {
+    await setSetting(ENABLED_KEY, String(enabled))
+    await setSetting(RESUME_KEY, enabled ? dateKey(now) : '')
+  })
+}
+
+export function parseDailyArticleAutoSettings(
+  enabledText: string | null,
+  resumeText: string | null,
+): DailyArticleAutoSettings {
+  return { enabled: enabledText === 'true', resumeFrom: resumeText || null }
+}
+
+export function shouldAutoGenerateArticle(
+  { enabled, resumeFrom }: DailyArticleAutoSettings,
+  today = dateKey(Date.now()),
+): boolean {
+  return enabled && (resumeFrom === null || today > resumeFrom)
+}
