@@ -1,0 +1,15 @@
+import { useLiveStoreQuery } from '../useLiveStoreQuery'
+import type { KeyedPrefetchCache } from './keyedPrefetchCache'
+
+/** What the cache holds at once, then a fresh value whenever the data behind it changes. */
+export function useCachedLiveValue<Argument, Data>(
+  cache: KeyedPrefetchCache<Argument, Data>,
+  argument: Argument,
+  enabled = true,
+): Data | null {
+  return useLiveStoreQuery<Data | null, Data | null>(
+    async () => (enabled ? cache.getFresh(argument) : cache.peek(argument)),
+    [cache.keyOf(argument), enabled],
+    cache.peek(argument),
+  )
+}

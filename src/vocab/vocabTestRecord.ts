@@ -1,0 +1,20 @@
+import { getSetting } from '../db/database'
+import { parseJsonRecord } from '../utils/json'
+
+/** What is known from the vocabulary test that was taken last. */
+export interface VocabTestRecord {
+  /** Day key of the test. */
+  date: string
+  estimateSize: number
+  /** The lower bound first. */
+  confidence95: [number, number]
+  /** Share of the invented words that were claimed to be known. */
+  pseudowordRatio: number
+}
+
+/** Null before the first test, and when the record is damaged. */
+export async function readVocabTestLatest(): Promise<VocabTestRecord | null> {
+  const stored = await getSetting('vocab_test_latest').catch(() => null)
+  const record = parseJsonRecord(stored) as VocabTestRecord | undefined
+  return record && Number.isFinite(record.estimateSize) && record.estimateSize > 0 ? record : null
+}
