@@ -62,6 +62,7 @@ async function showPlace(view: View, cfi: string | null | undefined): Promise<vo
   applyStyle()
   if (cfi) view.renderer.removeAttribute('animated')
   await view.init({ lastLocation: cfi })
+  if (!shownChapters().length) throw new Error('The book is empty')
   // Shows around pages of a fixed size.
   document.documentElement.style.backgroundColor = 'grey'
   if (!cfi) return

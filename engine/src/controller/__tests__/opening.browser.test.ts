@@ -1,7 +1,122 @@
-import { expect, test } from 'vitest'
-import { openInFrame } from '../../../../tests/fixtures/readerFrame'
+import { describe, expect, test } from 'vitest'
+import { buildEpub } from '../../../../tests/fixtures/epub'
+import { buildMobi } from '../../../../tests/fixtures/mobi'
+import { openInFrame, type ReaderFrame, startFrame } from '../../../../tests/fixtures/readerFrame'
+import type { ReaderStyle } from '../../protocol'
 
-test('opens a book and tells the app', async () => {
-  const reader = await openInFrame('/books/the-last-ferry.epub')
-  expect(reader.chapter().doc.body.textContent).toBeTruthy()
+const TITLES = ['Morning', 'Noon', 'Evening']
+const paragraphs = (title: string) =>
+  Array.from({ length: 40 }, (_, p) => `${title} ${p}: ${'some words of the day '.repeat(12)}`)
+const body = (title: string) =>
+  `<h1>${title}</h1>${paragraphs(title)
+    .map((text) => `<p>${text}</p>`)
+    .join('')}`
+
+const epub = new Blob([buildEpub({ chapters: TITLES.map((t) => ({ title: t, body: body(t) })) })])
+const txt = new Blob(
+  [JSON.stringify({ chapters: TITLES.map((t) => ({ title: t, paragraphs: paragraphs(t) })) })],
+  { type: 'application/x-nuvik-txt' },
+)
+const mobi = new Blob([
+  buildMobi({
+    chapters: TITLES.map((title) => `<a place="${title}"/>${body(title)}`),
+    contents: TITLES.map((title) => ({ title, place: title })),
+  }),
+])
+
+/** Where the reader is, in words. */
+function visibleText(reader: ReaderFrame): string {
+  return reader.view().renderer.getExposureRange!()!.range.toString().trim()
+}
+
+test.each([
+  ['EPUB', epub],
+  ['text', txt],
+  ['MOBI', mobi],
+])('%s: opens at its start and tells the app what is in it', async (_, book) => {
+  const reader = await openInFrame(book)
+  await reader.next('onCurrentLocation')
+  const opening = reader.messages.filter(({ type }) => type !== 'onPushState')
+  expect(opening.map(({ type }) => type)).toEqual([
+    'readerReady',
+    'onRelocated',
+    'onLoadEnd',
+    'onSetToc',
+    'renderAnnotations',
+    'onCurrentLocation',
+  ])
+  expect(reader.all('onRelocated')[0]).toMatchObject({ origin: 'load', chapterTitle: 'Morning' })
+  const [toc] = reader.all('onSetToc')
+  expect(toc!.map(({ label, level }) => [label, level])).toEqual(TITLES.map((t) => [t, 1]))
+  const starts = toc!.map(({ startPercentage }) => Math.round(startPercentage * 3))
+  expect(starts).toEqual([0, 1, 2])
+  expect(toc![2]!.startPage).toBeGreaterThan(toc![1]!.startPage)
+  expect(visibleText(reader)).toMatch(/^Morning/)
+})
+
+describe('returns to the saved place', () => {
+  const modes: Partial<ReaderStyle>[] = [
+    { pageTurnStyle: 'slide' },
+    { pageTurnStyle: 'card' },
+    { pageTurnStyle: 'noAnimation', fontName: 'book', fontPath: null },
+    { pageTurnStyle: 'scroll' },
+  ]
+  test.each(modes)('$pageTurnStyle', async (style) => {
+    const first = await openInFrame(epub, { style })
+    const [, , href] = (await first.next('onSetToc')).map((entry) => entry.href)
+    first.send('goToHref', href!)
+    await expect.poll(() => first.all('onRelocated').at(-1)!.chapterTitle).toBe('Evening')
+    for (let turn = 0; turn < 2; turn++) {
+      const reports = first.all('onRelocated').length
+      first.send('nextPage')
+      await expect.poll(() => first.all('onRelocated').length).toBeGreaterThan(reports)
+      // A turn that comes right after another one is not taken.
+      await new Promise((resolve) => setTimeout(resolve, 150))
+    }
+    const text = visibleText(first)
+    const left = first.all('onRelocated').at(-1)!
+    expect(left.origin).toBe('user')
+
+    const again = await openInFrame(epub, {
+      style,
+      initialCfi: left.cfi,
+      initialScrollTop: left.scrollTop,
+      initialFraction: left.chapterFraction,
+    })
+    if (left.scrollTop !== null) await again.next('onLocationReady')
+    const location = await again.next('onCurrentLocation')
+    expect(location).toMatchObject({ cfi: left.cfi, chapterCurrentPage: left.chapterCurrentPage })
+    expect(visibleText(again)).toBe(text)
+    const origins = again.all('onRelocated').map(({ origin }) => origin)
+    expect(new Set(origins)).toEqual(new Set(['restore']))
+  })
+})
+
+test.each<[string, string | Blob, string]>([
+  ['an empty file', new Blob([]), 'File not found'],
+  ['no book', new Blob(['Once upon a time']), 'File type not supported'],
+  ['a PDF', new Blob(['%PDF-1.7 …']), 'PDF not supported in this lite build'],
+  [
+    'a comic book',
+    new Blob([buildEpub({ chapters: [] })], { type: 'application/vnd.comicbook+zip' }),
+    'CBZ/Comic not supported in this lite build',
+  ],
+  [
+    "a stranger's address",
+    'https://example.com/book.epub',
+    'The book does not come from this site',
+  ],
+  ['a text without chapters', new Blob(['{}'], { type: txt.type }), 'The book is empty'],
+])('%s: reports the error', async (_, book, message) => {
+  const reader = startFrame(book)
+  expect((await reader.next('onError')).message).toContain(message)
+  expect(reader.all('onLoadEnd')).toEqual([])
+})
+
+test('importing only reads what the book says of itself', async () => {
+  const reader = startFrame('/books/the-last-ferry.epub', { importing: true })
+  const { title, cover } = await reader.next('onMetadata')
+  expect(title).toBe('The Last Ferry')
+  expect(cover).toMatch(/^data:image/)
+  expect(reader.messages.map(({ type }) => type)).toEqual(['readerReady', 'onMetadata'])
 })

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import type { Events } from '../../protocol'
+
+const chapter = (title: string) => ({
+  title,
+  body: Array.from(
+    { length: 30 },
+    (_, p) => `<p>${title} ${p}: ${`word${p} `.repeat(60)}</p>`,
+  ).join(''),
+})
+const book = new Blob([buildEpub({ chapters: ['One', 'Two', 'Three'].map(chapter) })])
+
+const lastMove = (reader: ReaderFrame) => reader.all('onRelocated').at(-1)!
+
+/** Waits for a report; others can come in between, for example once the pages are counted. */
+async function moved(reader: ReaderFrame, report: Partial<Events['onRelocated']>) {
+  await expect
+    .poll(() => reader.all('onRelocated'), { timeout: 3000 })
+    .toContainEqual(expect.objectContaining(report))
+  // A turn that comes right after another one is not taken.
+  await new Promise((resolve) => setTimeout(resolve, 150))
+}
+
+/** Opacity of the text, which fades while it is laid out anew. */
+const opacity = (reader: ReaderFrame) => getComputedStyle(reader.chapter().doc.body).opacity
+
+test('says why the reader is at a new place', async () => {
+  const reader = await openInFrame(book)
+  const [, two] = await reader.next('onSetToc')
+  reader.send('goToHref', two!.href)
+  await moved(reader, { origin: 'navigation', chapterTitle: 'Two', sectionIndex: 1 })
+  reader.send('nextPage')
+  await moved(reader, { origin: 'user', sectionIndex: 1, chapterCurrentPage: 2 })
+  reader.send('goToCfi', 'epubcfi(/6/6!/4/2/1:0)')
+  await moved(reader, { origin: 'navigation', sectionIndex: 2, chapterCurrentPage: 1 })
+  await expect.poll(() => opacity(reader)).toBe('1')
+
+  reader.send('getCurrentLocation')
+  const { cfi } = lastMove(reader)
+  await expect.poll(() => reader.all('onCurrentLocation').at(-1)?.cfi).toBe(cfi)
+})
+
+test.each([
+  ['a larger font', { fontSize: 1.5 }],
+  ['scrolled text', { pageTurnStyle: 'scroll' }],
+  ['cards', { pageTurnStyle: 'card' }],
+  ['wider margins', { sideMargin: 20 }],
+  ['a dark page', { backgroundColor: '#1a1a1a', fontColor: '#d4d4d4' }],
+] as const)('%s: keeps the place', async (_, style) => {
+  const reader = await openInFrame(book)
+  reader.send('goToCfi', 'epubcfi(/6/4!/4/30/1:0)')
+  await moved(reader, { sectionIndex: 1 })
+  const isInView = () => {
+    const { top, left, bottom } = reader
+      .chapter()
+      .doc.querySelectorAll('p')[14]!
+      .getClientRects()[0]!
+    const frame = reader.chapter().doc.defaultView!.frameElement!.getBoundingClientRect()
+    const [x, y] = [left + frame.left, top + frame.top]
+    return (
+      x >= 0 &&
+      x < reader.window.innerWidth &&
+      y >= 0 &&
+      bottom + frame.top <= reader.window.innerHeight
+    )
+  }
+  await expect.poll(isInView).toBe(true)
+
+  reader.send('changeStyle', style)
+  const applied = await reader.next('onStyleApplied')
+  expect(applied).toEqual({
+    backgroundColor: 'backgroundColor' in style ? style.backgroundColor : '#ffffff',
+    pageTurnStyle: 'pageTurnStyle' in style ? style.pageTurnStyle : 'slide',
+  })
+  await expect.poll(() => opacity(reader), { timeout: 3000 }).toBe('1')
+  await expect.poll(isInView).toBe(true)
+  expect(lastMove(reader).sectionIndex).toBe(1)
+})
+
+test('a jump during a change of style loses neither', async () => {
+  const reader = await openInFrame(book)
+  const [, , three] = await reader.next('onSetToc')
+  reader.send('changeStyle', { fontSize: 2, pageTurnStyle: 'scroll' })
+  reader.send('goToHref', three!.href)
+  await expect.poll(() => lastMove(reader).chapterTitle).toBe('Three')
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  expect(lastMove(reader)).toMatchObject({ chapterTitle: 'Three', scrollTop: 0 })
+  const { doc } = reader.chapter()
+  expect(getComputedStyle(doc.documentElement).fontSize).toBe('32px')
+  expect(reader.view().renderer.scrolled).toBe(true)
+  expect(opacity(reader)).toBe('1')
+})
+
+test('reports what has been read: pages once the reader rests on them', async () => {
+  const reader = await openInFrame(book)
+  const first = await reader.next('onVisibleText')
+  expect(first.text).toContain('One 0')
+  expect(first.unitKey).toBe(`0::${first.startCfi}`)
+  reader.send('getSectionText')
+  expect(await reader.next('onSectionText')).toMatchObject({ href: first.href })
+
+  reader.send('nextPage')
+  const second = await reader.next('onVisibleText')
+  reader.send('prevPage')
+  await new Promise((resolve) => setTimeout(resolve, 800))
+  expect(reader.all('onVisibleText')).toEqual([first, second])
+})
