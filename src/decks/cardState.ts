@@ -1,0 +1,38 @@
+import { type Card, CardType, MATURITY_SECS } from '../db/database'
+
+export type CardState = 'new' | 'learning' | 'relearning' | 'young' | 'mature' | 'suspended'
+
+export const CARD_TYPE_LABELS: Record<CardType, string> = {
+  [CardType.New]: '新卡',
+  [CardType.Learn]: '学习中',
+  [CardType.Review]: '复习',
+  [CardType.Relearn]: '重学',
+}
+
+/** Style variables, for charts and marks. */
+export const CARD_STATE_COLORS: Record<CardState, string> = {
+  new: '--card-new',
+  learning: '--card-learning',
+  relearning: '--card-relearning',
+  young: '--card-young',
+  mature: '--card-mature',
+  suspended: '--card-suspended',
+}
+
+/** The style variable of how far a card is learned, whether it is suspended or not. */
+export function cardStateColor(card: Pick<Card, 'type' | 'interval'>): string {
+  return CARD_STATE_COLORS[learnedState(card)]
+}
+
+/** The colour of a card's mark in the list of a deck. */
+export function deckCardStateColor(card: Pick<Card, 'type' | 'interval' | 'nextReviewAt'>): string {
+  const state = card.nextReviewAt === -1 ? 'suspended' : learnedState(card)
+  return `var(${CARD_STATE_COLORS[state]})`
+}
+
+function learnedState({ type, interval }: Pick<Card, 'type' | 'interval'>): CardState {
+  if (type === CardType.Learn) return 'learning'
+  if (type === CardType.Relearn) return 'relearning'
+  if (type === CardType.Review) return interval >= MATURITY_SECS ? 'mature' : 'young'
+  return 'new'
+}

@@ -1,0 +1,136 @@
+import {
+  type Card,
+  cardWordOf,
+  db,
+  forEachRevlogBatch,
+  type RevlogEntry,
+  revlogWatermark,
+  SEC_PER_DAY,
+} from '../db/database'
+import { createKeyedPrefetchCache } from '../shell/prefetch/keyedPrefetchCache'
+import {
+  difficultyScore,
+  difficultySeverity,
+  intervalDamping,
+  lapseWeight,
+  type RatingCounts,
+  ratingTotal,
+} from './difficulty'
+import { EASE_KEYS } from './reviewHistory'
+
+export interface DifficultCardStat extends RatingCounts {
+  cardId: number
+  /** The card's word. */
+  front: string
+  back: string
+  templateCss: string
+  total: number
+  /** From 0 to 100. */
+  score: number
+  rankScore: number
+  /** The share of the last thirty days in the rank. */
+  recentWeight: number
+  intervalDays: number
+  severityLevel: 1 | 2 | 3 | 4
+  /** From 0 to 1. */
+  againRate: number
+  lastReviewAt: number
+  contextSentence?: string
+}
+
+interface CardHistory {
+  all: RatingCounts
+  recent: RatingCounts
+  lastReviewAt: number
+}
+
+const DIFFICULT_CACHE_TTL_MS = 600_000
+const RECENT_WINDOW_MS = 30 * 86_400_000
+const RECENT_WEIGHT_CAP = 0.6
+const FEWEST_RATINGS = 3
+const NO_RATINGS: RatingCounts = { again: 0, hard: 0, good: 0, easy: 0 }
+const CARDS_AT_ONCE = 500
+
+const cache = createKeyedPrefetchCache({
+  name: 'difficultCards',
+  keyOf: String,
+  stampOf: revlogWatermark,
+  load: (size: number) => rankDifficultCards(size),
+  ttlMs: DIFFICULT_CACHE_TTL_MS,
+  maxSlots: Number.POSITIVE_INFINITY,
+})
+
+/** The most difficult cards; ranked anew after every review and every ten minutes. */
+export const getDifficultCardStats = cache.getFresh
+
+/** The ranking of that size as it was last made, or null. */
+export const peekDifficultCardStats = cache.peek
+
+/** Reads the whole review log and ranks the cards that the user keeps forgetting. */
+export async function rankDifficultCards(
+  limit: number,
+  now = Date.now(),
+): Promise<DifficultCardStat[]> {
+  const histories = await readHistories(now - RECENT_WINDOW_MS)
+  const ids = [...histories.keys()]
+  const stats: DifficultCardStat[] = []
+  for (let start = 0; start < ids.length; start += CARDS_AT_ONCE) {
+    for (const card of await db.cards.bulkGet(ids.slice(start, start + CARDS_AT_ONCE))) {
+      if (card && cardWordOf(card)) stats.push(statOf(card, histories.get(card.id)!))
+    }
+  }
+  stats.sort((a, b) => b.rankScore - a.rankScore || a.cardId - b.cardId)
+  return stats.slice(0, limit)
+}
+
+/** The ratings of every card that has enough of them. */
+async function readHistories(recentFrom: number): Promise<Map<number, CardHistory>> {
+  const histories = new Map<number, CardHistory>()
+  const note = ({ cardId, ease, reviewAt, source }: RevlogEntry) => {
+    if (source === 'article') return
+    let history = histories.get(cardId)
+    if (!history) {
+      history = { all: { ...NO_RATINGS }, recent: { ...NO_RATINGS }, lastReviewAt: 0 }
+      histories.set(cardId, history)
+    }
+    history.lastReviewAt = Math.max(history.lastReviewAt, reviewAt)
+    const rating = EASE_KEYS[ease]
+    if (!rating) return
+    history.all[rating] += 1
+    if (reviewAt >= recentFrom) history.recent[rating] += 1
+  }
+  await forEachRevlogBatch((logs) => logs.forEach(note))
+  for (const [cardId, { all }] of histories) {
+    if (ratingTotal(all) < FEWEST_RATINGS) histories.delete(cardId)
+  }
+  return histories
+}
+
+function statOf(card: Card, { all, recent, lastReviewAt }: CardHistory): DifficultCardStat {
+  const { id, back, templateCss, contextSentence } = card
+  const lapses = card.lapses ?? 0
+  const intervalDays = Math.max(0, (card.interval ?? 0) / SEC_PER_DAY)
+  const weigh = (counts: RatingCounts) =>
+    difficultyScore(counts) * lapseWeight(counts.again, lapses)
+  const recentTotal = ratingTotal(recent)
+  const recentWeight = Math.min(RECENT_WEIGHT_CAP, recentTotal / 6)
+  const blend = (1 - recentWeight) * weigh(all) + (recentTotal && recentWeight * weigh(recent))
+  const total = ratingTotal(all)
+  const score = difficultyScore(all)
+  return {
+    cardId: id,
+    front: cardWordOf(card),
+    back: back ?? '',
+    templateCss: templateCss ?? '',
+    ...all,
+    total,
+    score,
+    rankScore: blend * intervalDamping(intervalDays),
+    recentWeight,
+    intervalDays,
+    severityLevel: difficultySeverity(score),
+    againRate: all.again / total,
+    lastReviewAt,
+    ...(contextSentence !== undefined && { contextSentence }),
+  }
+}

@@ -1,0 +1,41 @@
+/** The bars of the next seven days; sizes in pixels. */
+export const WEEK_BAR_AREA_HEIGHT = 82
+export const WEEK_BAR_LABEL_GAP = 2
+export const WEEK_GRID_GAP = 6
+export const WEEK_BAR_WIDTH = 26
+
+/** The strip of thirty days that scrolls sideways. */
+export const FORECAST_LAYOUT = { column: 44, gap: 6, step: 50 }
+export const FORECAST_HEIGHT = 240
+export const FORECAST_TRACK_HEIGHT = 162
+export const FORECAST_BAR_MAX = 90
+export const FORECAST_BAR_WIDTH = 26
+
+/** Scrolling has ended when nothing moves for this long; then the day in the middle is chosen. */
+export const FORECAST_SNAP_DELAY_MS = 150
+
+/** The panel with the cards of one day. */
+export const DAY_PANEL_ROW_HEIGHT = 68
+export const DAY_PANEL_VIRTUALIZE_THRESHOLD = 80
+export const DAY_PANEL_EXIT_MS = 260
+
+/** The colour of a day's bar by its distance from today. */
+export function forecastBarColor(day: number): string {
+  if (day === 1) return 'var(--bar-tomorrow)'
+  return day >= 3 && day <= 7 ? `var(--bar-day${day})` : 'var(--bar-future)'
+}
+
+/** Lets the first and the last column reach the middle of the strip. */
+export function forecastSidePadding(width: number): number {
+  return Math.max(0, (width - FORECAST_LAYOUT.column) / 2)
+}
+
+export function forecastOffsetOf(index: number): number {
+  return index * FORECAST_LAYOUT.step
+}
+
+/** The column in the middle of the strip when it is scrolled so far. */
+export function forecastIndexAt(offset: number, columns: number): number {
+  const nearest = Math.round(offset / FORECAST_LAYOUT.step)
+  return Math.max(0, Math.min(nearest, columns - 1))
+}

@@ -1,0 +1,21 @@
+/** The rows of the map. */
+export const HEATMAP_WEEKDAY_LABELS = ['日', '一', '二', '三', '四', '五', '六']
+export const MONTH_LABELS = Array.from({ length: 12 }, (_, month) => `${month + 1}月`)
+
+/** Sizes in pixels. */
+export const HEATMAP_CELL = 12
+export const HEATMAP_GAP = 3
+export const HEATMAP_STEP = HEATMAP_CELL + HEATMAP_GAP
+export const HEATMAP_GRID_HEIGHT = 7 * HEATMAP_STEP - HEATMAP_GAP
+
+/** Room for the names of the months and of the weekdays. */
+export const HEATMAP_TOP = 14
+export const HEATMAP_LABEL_WIDTH = 18
+
+/** The colour of a day by its share of the busiest day. */
+export function heatColor(count: number, largest: number): string {
+  if (count === 0) return 'var(--heat-0)'
+  const share = count / Math.max(largest, 1)
+  if (share >= 0.66) return 'var(--heat-4)'
+  return share >= 0.33 ? 'var(--heat-3)' : 'var(--heat-2)'
+}
