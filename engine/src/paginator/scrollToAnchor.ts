@@ -20,20 +20,15 @@ export async function scrollToAnchor(
   }
   const box = anchorBox(state, anchor)
   if (!box) return
-  const isKept = anchor === reading.anchor
+  const { spot } = reading
+  const isKept = anchor === reading.anchor && spot?.viewport === pageLength(state)
   reading.anchor = anchor
-  const moved =
-    isKept && isScrolled(state) && reading.spot?.viewport === pageLength(state)
-      ? // Follows its line exactly: when that has not moved, neither does the text on screen.
-        moveTo(
-          state,
-          chapterStart(state) +
-            reading.spot.offset +
-            alongText(state, box).left -
-            reading.spot.line,
-          { reason: 'anchor' },
-        )
-      : moveToBox(state, box, anchor)
+  // Follows its line exactly: when that has not moved, neither does the text on screen.
+  const place =
+    isKept && spot.line !== null && isScrolled(state)
+      ? chapterStart(state) + spot.offset + alongText(state, box).left - spot.line
+      : landingPlace(state, box, anchor)
+  const moved = moveTo(state, place, { reason: 'anchor' })
   if (select && isRange(anchor)) selectRange(anchor)
   await moved
 }
@@ -54,12 +49,10 @@ async function moveToFraction(state: PaginatorState, fraction: number): Promise<
   await moveToPage(state, Math.round(fraction * (pages - 3)) + 1, { reason: 'anchor' })
 }
 
-function moveToBox(state: PaginatorState, box: DOMRect, anchor: Range | Element): Promise<boolean> {
+function landingPlace(state: PaginatorState, box: DOMRect, anchor: Range | Element): number {
   const length = pageLength(state)
   const { left: line } = alongText(state, box)
-  if (!isScrolled(state)) {
-    return moveToPage(state, Math.floor(line / length) + 1, { reason: 'anchor' })
-  }
+  if (!isScrolled(state)) return (Math.floor(line / length) + 1) * length
   // The line, and the one before the point, come to stand just below the reading point.
   const { vertical } = state.writing
   const before = isRange(anchor) && !vertical ? prevCharRectTop(state.view?.document, anchor) : null
@@ -67,8 +60,7 @@ function moveToBox(state: PaginatorState, box: DOMRect, anchor: Range | Element)
     before === null
       ? Math.min((vertical ? box.width : box.height) || 8, 32)
       : Math.max(8, Math.min(box.top - before + 8, 160))
-  const offset = Math.max(0, line - length / 4 - clearance)
-  return moveTo(state, chapterStart(state) + offset, { reason: 'anchor' })
+  return chapterStart(state) + Math.max(0, line - length / 4 - clearance)
 }
 
 function selectRange(range: Range): void {

@@ -1,6 +1,6 @@
 import { getVisibleRange } from '../column-extract'
 import type { RelocateReason, RendererEvents, RendererLocation } from '../shared/renderer'
-import { anchorLine } from './anchorBox'
+import { anchorLine, isRange } from './anchorBox'
 import {
   alongText,
   chapterLength,
@@ -38,13 +38,35 @@ export function settle(state: PaginatorState, reason?: RelocateReason): void {
   }
   state.touch.reportOwed = false
   if (showsText(state)) {
-    const range = visibleRange(state)
     // A place that was asked for stays the anchor, so that new layouts do not carry the text away.
-    if (reason !== 'anchor') state.reading.anchor = range
+    const isKept = reason === 'anchor' || isStill(state)
+    const range = isKept ? rangeFromAnchor(state) : visibleRange(state)
+    if (!isKept) state.reading.anchor = range
     keepSpot(state)
     if (!state.restoring || isRestored(state)) send(state, 'relocate', locate(state, range, reason))
   }
   state.afterMove.prepareNeighbours()
+}
+
+/** Scrolled flow: the window has changed around the reader, who has not moved. */
+function isStill(state: PaginatorState): boolean {
+  const { spot } = state.reading
+  if (!spot || !isScrolled(state) || spot.viewport !== pageLength(state)) return false
+  return Math.abs(position(state) - chapterStart(state) - spot.offset) < 1
+}
+
+/**
+ * A scrolled chapter shows some lines above the place that was asked for. Reported with them, the
+ * place would move up by as much each time the report is used to come back to it.
+ */
+function rangeFromAnchor(state: PaginatorState): Range {
+  const range = visibleRange(state)
+  const { anchor } = state.reading
+  if (!isScrolled(state) || typeof anchor === 'number') return range
+  const [node, offset] = isRange(anchor) ? [anchor.startContainer, anchor.startOffset] : [anchor, 0]
+  const isShown = node.ownerDocument === state.view?.document && range.isPointInRange(node, offset)
+  if (isShown) range.setStart(node, offset)
+  return range
 }
 
 /** Scrolled flow: puts the text back where it belongs after something around it has changed. */
@@ -117,8 +139,7 @@ function keepSpot(state: PaginatorState): void {
   // Less than a pixel is the browser's rounding, which must not add up.
   const moved = state.pin === null || Math.abs(offset - state.pin) >= 1
   if (moved && !state.restoring) state.pin = offset
-  const line = anchorLine(state, reading.anchor)
-  if (line === undefined) return
+  const line = anchorLine(state, reading.anchor) ?? null
   reading.spot = { line, offset: state.pin ?? offset, viewport: pageLength(state) }
 }
 

@@ -117,8 +117,8 @@ export interface StyleElements {
 }
 
 export interface AnchorSpot {
-  /** Position of the anchor's line within the chapter. */
-  line: number
+  /** Position of the anchor's line within the chapter; a fraction has none. */
+  line: number | null
   /** Position of the viewport's top within the chapter. */
   offset: number
   /** Length of the viewport at that time. */

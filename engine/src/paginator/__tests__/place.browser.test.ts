@@ -58,3 +58,22 @@ function isOnScreen({ paginator }: OpenBook, element: Element): boolean {
     x >= screen.left && x < screen.right && y >= screen.top && y < screen.bottom && box.width > 0
   )
 }
+
+test.each(flows)('a reported place leads back to itself, %s', async (flow) => {
+  const book = openBook([prose('a', 30), prose('b', 9)], { attributes: { flow } })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 0.4 })
+  for (let turn = 0; turn < 2; turn++) await paginator.next()
+  await settled(book)
+  const first = paginator.start
+  const starts: string[] = []
+  for (let visit = 0; visit < 5; visit++) {
+    const { range } = reports.at(-1)!
+    starts.push(range!.toString().trim().slice(0, 20))
+    await paginator.goTo({ index: 0, anchor: 0 })
+    await paginator.goTo({ index: 0, anchor: range! })
+    await settled(book)
+  }
+  expect(new Set(starts).size, starts.join()).toBe(1)
+  expect(Math.abs(paginator.start - first)).toBeLessThan(40)
+})
