@@ -17,16 +17,19 @@ export class LinkPlaces {
   readonly #found = new WeakMap<Document, Map<string, Element | Range>>()
 
   constructor(section: MarkupSection, targets: LinkTarget[], mobi: MOBI) {
-    const outside = targets.map((target) => ({ ...target, offset: behindTag(section, target) }))
-    const marked = withMarks(section, outside, ({ digits }) =>
+    const marked = withMarks(section, outsideTags(section, targets), ({ digits }) =>
       mobi.encode(`<!--filepos${digits}-->`),
     )
     const copy = new DOMParser().parseFromString(mobi.decode(marked), HTML)
-    const marks = copy.createTreeWalker(copy.body, NodeFilter.SHOW_COMMENT)
-    while (marks.nextNode()) {
-      const mark = marks.currentNode as Comment
-      const place = mark.data.startsWith('filepos') && placeBehind(mark)
-      if (place) this.#positions.set(mark.data, parse(fromRange(place)))
+    const walker = copy.createTreeWalker(copy.body)
+    let waiting: Comment[] = []
+    while (walker.nextNode()) {
+      const node = walker.currentNode
+      if (isMark(node)) waiting.push(node)
+      else if (waiting.length && isVisible(node)) {
+        this.#addPositions(waiting, node)
+        waiting = []
+      }
     }
   }
 
@@ -39,6 +42,33 @@ export class LinkPlaces {
     if (place) found.set(id, place)
     return place
   }
+
+  /** Marks stand for the outermost element that begins with what is first seen behind them. */
+  #addPositions(marks: Comment[], visible: Node): void {
+    const known = new Map<Node, ParsedCfi>()
+    for (const mark of marks) {
+      let place = visible
+      while (!place.parentNode!.contains(mark)) place = place.parentNode!
+      const position = known.get(place) ?? positionOf(place)
+      known.set(place, position)
+      this.#positions.set(mark.data, position)
+    }
+  }
+}
+
+function isMark(node: Node): node is Comment {
+  return node.nodeType === Node.COMMENT_NODE && (node as Comment).data.startsWith('filepos')
+}
+
+function isVisible(node: Node): boolean {
+  return isText(node) ? !isBlank(node.data) : isElement(node) && PICTURES.has(node.localName)
+}
+
+function positionOf(place: Node): ParsedCfi {
+  const range = new Range()
+  range.setStart(place, isText(place) ? place.data.search(/\S/) : 0)
+  range.collapse(true)
+  return parse(fromRange(range))
 }
 
 function placeAt(doc: Document, position: ParsedCfi): Element | Range | undefined {
@@ -51,34 +81,21 @@ function placeAt(doc: Document, position: ParsedCfi): Element | Range | undefine
   }
 }
 
-/** A damaged link may lead into the middle of a tag, where no comment can stand. */
-function behindTag({ end, bytes }: MarkupSection, { offset }: LinkTarget): number {
-  const contentStart = end - bytes.length
-  let i = offset - contentStart - 1
-  while (i >= 0 && bytes[i] !== LESS && bytes[i] !== GREATER) i--
-  if (i < 0 || bytes[i] === GREATER) return offset
-  const tagEnd = bytes.indexOf(GREATER, i)
-  return tagEnd < 0 ? offset : contentStart + tagEnd + 1
-}
-
 const LESS = 0x3c
 const GREATER = 0x3e
 
-/** The first thing to be seen behind a mark: the outermost element that begins there, or a letter. */
-function placeBehind(mark: Comment): Range | undefined {
-  const doc = mark.ownerDocument
-  const walker = doc.createTreeWalker(doc.body)
-  walker.currentNode = mark
-  let place: Node | null = walker.nextNode()
-  while (place && !isVisible(place)) place = walker.nextNode()
-  if (!place) return undefined
-  while (!place.parentNode!.contains(mark)) place = place.parentNode!
-  const range = doc.createRange()
-  range.setStart(place, isText(place) ? place.data.search(/\S/) : 0)
-  range.collapse(true)
-  return range
-}
-
-function isVisible(node: Node): boolean {
-  return isText(node) ? !isBlank(node.data) : isElement(node) && PICTURES.has(node.localName)
+/** A damaged link may lead into the middle of a tag, where no comment can stand. */
+function outsideTags({ start, end, bytes }: MarkupSection, targets: LinkTarget[]): LinkTarget[] {
+  const contentStart = end - bytes.length
+  let i = 0
+  let isInTag = false
+  return targets
+    .filter(({ offset }) => offset >= start && offset < end)
+    .map(({ digits, offset }) => {
+      for (; i < bytes.length && (contentStart + i < offset || isInTag); i++) {
+        if (bytes[i] === LESS) isInTag = true
+        else if (bytes[i] === GREATER) isInTag = false
+      }
+      return { digits, offset: contentStart + i }
+    })
 }

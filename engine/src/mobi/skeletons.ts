@@ -1,7 +1,10 @@
-import { joinBytes } from '../shared/joinBytes'
 import type { Kf8Header } from './headers'
 import type { LoadRecord } from './huffcdic'
 import { getIndexData } from './indexData'
+import { TextParts } from './textParts'
+
+/** Fragments hold some 8 KB each; every one more makes the next slower to insert. */
+const MOST_FRAGMENTS = 10_000
 
 /** A file of the book: an outer markup into which fragments are inserted. */
 export interface Skeleton {
@@ -54,12 +57,15 @@ export function fragmentBytes(skeleton: Skeleton, bytes: Uint8Array, fragment: F
 
 /** Puts the fragments of a file where they belong. */
 export function assemble(skeleton: Skeleton, bytes: Uint8Array): Uint8Array {
+  if (skeleton.fragments.length > MOST_FRAGMENTS) throw new Error('A chapter is damaged')
   const pieces = [bytes.subarray(0, skeleton.length)]
   for (const fragment of skeleton.fragments) {
     const at = splitAt(pieces, fragment.insertOffset - skeleton.offset)
     pieces.splice(at, 0, fragmentBytes(skeleton, bytes, fragment))
   }
-  return joinBytes(pieces)
+  const text = new TextParts()
+  for (const piece of pieces) text.append(piece)
+  return text.slice()
 }
 
 /** Makes a piece begin at an offset and answers its position in the list. */

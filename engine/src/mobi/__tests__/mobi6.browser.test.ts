@@ -17,7 +17,7 @@ test('links and contents of a book without chapters find their places in it', as
   const source = {
     chapters: [
       `<div place="list"><a to="one">One</a></div><div><a to="two">Two</a></div>
-      <p><a to="word">word</a> <a to="picture">picture</a> <a filepos="0000000000">into a tag</a></p>
+      <p><a to="word">word</a> <a to="picture">picture</a> <a filepos="0000000000">into a tag</a><b filepos="999999999999"></b></p>
       <h1 place="one">One</h1><p>Text with a <i place="word">word</i> in it.</p>
       <div place="picture"><img picture="1"/></div><div place="two"><p>Two</p></div><p>End</p>`,
     ],
