@@ -1,5 +1,6 @@
 import { isBlank } from './blankText'
 import { collapseSpace } from './collapseSpace'
+import { isMarkSpan } from './markSpan'
 import { isElement } from './nodeKinds'
 
 /** A sentence with its surrounding paragraphs; the offsets mark the sentence's own paragraph. */
@@ -41,14 +42,25 @@ export function buildSnapshotFromRange(range: Range): ContextSnapshot | null {
   return { snapshotText, hlStart: 0, hlEnd: Math.min(texts[0]!.length, snapshotText.length) }
 }
 
-/** The nearest paragraph around a range, else the element in which it starts. */
+/**
+ * The paragraph around a range, or the one in which it starts when it spans several; text outside all
+ * paragraphs has the element around it.
+ */
 export function snapshotBlockOf(range: Range, doc: Document): Element | null {
-  let element = elementOf(range.commonAncestorContainer)
+  return (
+    blockAround(range.commonAncestorContainer, doc) ??
+    blockAround(range.startContainer, doc) ??
+    elementOf(range.startContainer)
+  )
+}
+
+function blockAround(node: Node, doc: Document): Element | null {
+  let element = elementOf(node)
   while (element && element !== doc.body && element !== doc.documentElement) {
     if (isBlock(element)) return element
     element = element.parentElement
   }
-  return elementOf(range.startContainer)
+  return null
 }
 
 export function collapseSnapshotText(text: string | null | undefined): string {
@@ -59,6 +71,9 @@ function isBlock(element: Element): boolean {
   return SNAPSHOT_BLOCK_RE.test(element.tagName.toUpperCase())
 }
 
+/** Marks of single words come and go, so they are no context. */
 function elementOf(node: Node): Element | null {
-  return isElement(node) ? node : node.parentElement
+  let element = isElement(node) ? node : node.parentElement
+  while (element && isMarkSpan(element)) element = element.parentElement
+  return element
 }

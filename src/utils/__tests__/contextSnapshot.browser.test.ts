@@ -29,6 +29,12 @@ test.each([
   ],
   ['an inline element without a block', `${paragraphs('1')}<span id="t">a b</span>`, 'a b', 'a b'],
   [
+    'an inline element whose words are marked',
+    '<span><span class="tcl-3" id="t">a</span> b</span>',
+    'a b',
+    'a b',
+  ],
+  [
     'a target beyond the longest snapshot',
     paragraphs(long, `${long}${long}`, '<span id="t">3</span>'),
     `${long}\n\n${long}${long}`.slice(0, 3000),
