@@ -36,7 +36,8 @@ export function getWordRangeAtPoint(doc: Document, x: number, y: number): Range 
   return text && !/\s/.test(text) ? range : null
 }
 
-function caretAt(doc: Document, x: number, y: number): Range | null {
+/** The place between two characters that a point hits, as a collapsed range. */
+export function caretAt(doc: Document, x: number, y: number): Range | null {
   if (typeof doc.caretRangeFromPoint === 'function') return doc.caretRangeFromPoint(x, y)
   const position = doc.caretPositionFromPoint?.(x, y)
   if (!position) return null

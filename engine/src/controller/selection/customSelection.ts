@@ -1,4 +1,104 @@
+import type { ScreenPoint } from '../../protocol'
+import type { RendererContent } from '../../shared/renderer'
+import type { View } from '../../view'
+import { sendToHost } from '../hostEvents'
+import {
+  type Handles,
+  makeHandles,
+  positionHandles,
+  removeHandles,
+  type SelectionEnd,
+} from './handles'
+import { unlockScroll } from './scrollLock'
+import { drawSelection } from './selectionShape'
+
+/**
+ * The selection that the page keeps and draws itself where the system's own is switched off. There is
+ * one for all chapters on screen.
+ */
+export interface CustomSelection {
+  active: boolean
+  view: View | null
+  doc: Document | null
+  /** Section index of the document. */
+  index: number
+  range: Range | null
+  handles: Handles | null
+  /** The finger whose long press made the selection, until it lifts. */
+  originTouchId: number | null
+  drag: HandleDrag | null
+  /** Clicks before this time, in ms since the epoch, belong to a long press or a drag. */
+  suppressClickUntil: number
+}
+
+/** A finger that holds a handle. */
+export interface HandleDrag extends ScreenPoint {
+  which: SelectionEnd
+  /** The end of the range that moves: the other one once the finger has passed it. */
+  side: SelectionEnd
+  touchId: number
+  /** From the moving end to the finger. */
+  offset: ScreenPoint
+}
+
+const LAYER_KEY = 'nuvik-custom-selection'
+/** Browsers send the click some time after the finger has lifted. */
+const CLICK_SUPPRESSION_MS = 2500
+
+export const customSelection: CustomSelection = {
+  active: false,
+  view: null,
+  doc: null,
+  index: 0,
+  range: null,
+  handles: null,
+  originTouchId: null,
+  drag: null,
+  suppressClickUntil: 0,
+}
+// The renderer turns no pages while it is active.
+window.__nuvikCustomSel = customSelection
+
+export function suppressClicks(): void {
+  customSelection.suppressClickUntil = Date.now() + CLICK_SUPPRESSION_MS
+}
+
 /** The click that follows a long press or the drag of a handle is no tap. */
 export function isClickSuppressed(): boolean {
-  return false
+  return Date.now() < customSelection.suppressClickUntil
+}
+
+/** Paints the selection and puts its handles in place; both need the chapter's annotation layer. */
+export function drawCustomSelection(): void {
+  const { doc, range } = customSelection
+  const layer = chapters().find((chapter) => chapter.doc === doc)?.overlayer
+  if (!layer || !doc || !range) return
+  layer.add(LAYER_KEY, range, drawSelection)
+  const { handles } = customSelection
+  // A chapter that was dropped and shown again is another document.
+  const isStale = handles && handles.start.catcher.ownerDocument !== doc
+  if (isStale) removeHandles(handles)
+  customSelection.handles = isStale || !handles ? makeHandles(doc) : handles
+  positionHandles(customSelection.handles, range, customSelection.drag)
+}
+
+/** Ends the selection; the app hears of it unless it asked for it. */
+export function clearCustomSelection(notify: boolean): void {
+  unlockScroll()
+  if (!customSelection.active) return
+  Object.assign(customSelection, { active: false, range: null, originTouchId: null })
+  removeCustomSelectionVisuals()
+  if (notify) sendToHost('onSelectionCleared')
+}
+
+function removeCustomSelectionVisuals(): void {
+  for (const { overlayer } of chapters()) overlayer?.remove(LAYER_KEY)
+  if (customSelection.handles) removeHandles(customSelection.handles)
+  customSelection.handles = null
+}
+
+/** None after the window of a footnote has closed. */
+function chapters(): RendererContent[] {
+  const { view } = customSelection
+  return view?.book ? view.renderer.getContents() : []
 }

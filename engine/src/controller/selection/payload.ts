@@ -1,20 +1,113 @@
-import type { SelectionPosition, SelectionSource } from '../../protocol'
+import type { ScreenPoint, SelectionPosition, SelectionSource } from '../../protocol'
+import { buildContextSentence } from '../../sentence'
+import { buildSnapshotFromRange } from '../../shared/contextSnapshot'
 import type { View } from '../../view'
+import { isFootNoteOpen } from '../footnoteDialog'
+import { type FramePlacement, framePlacement, toFractions, toPagePoint } from '../frameGeometry'
+import { sendToHost } from '../hostEvents'
+import { page } from '../page'
+import { clearCustomSelection } from './customSelection'
+import { visibleRects } from './sentenceFragment'
+import { getSentenceViewportRect } from './sentenceRect'
+import { getContextRoot, resolveSelectionOffsets } from './textOffsets'
+
+/** From the bottom of a line to the middle of the handle that hangs from it, in the chapter's pixels. */
+const HANDLE_DISTANCE = 24
 
 /** Reports a word or a selection to the app; without a range the document's own selection. */
 export function handleSelection(
-  _view: View,
-  _doc: Document,
-  _index: number,
-  _range?: Range | null,
-  _source: SelectionSource = 'tap',
-): void {}
-
-/** The box of a piece of a chapter on the reader page. */
-export function getPosition(_target: Range | Element): SelectionPosition {
-  return { left: 0, top: 0, right: 0, bottom: 0 }
+  view: View,
+  doc: Document,
+  index: number,
+  range = getSelectionRange(doc.getSelection()),
+  source: SelectionSource = 'tap',
+): void {
+  const text = range?.toString()
+  if (!range || !text) return
+  const selection = {
+    index,
+    lang: 'en-US',
+    cfi: view.getCFI(index, range),
+    pos: { ...getPosition(range), ...handleAnchors(range) },
+    sentenceRect: getSentenceViewportRect(range, view),
+    text,
+    contextText: buildRangeContextText(range),
+    ...buildSnapshotFromRange(range),
+    source,
+    footnote: isFootNoteOpen(),
+  }
+  // The app's own word on this comes later, and a quick second tap must find the card up.
+  page.cardVisible = true
+  sendToHost('onSelectionEnd', selection)
+  if (source === 'tap') page.view?.deselect()
 }
 
-export function clearSelection(): void {}
+/** The first range of a selection, if it holds anything. */
+export function getSelectionRange(selection: Selection | null): Range | null {
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : null
+  return range?.collapsed ? null : range
+}
 
-export function clearNativeSelection(): void {}
+/** The box of a piece of a chapter on the reader page. */
+export function getPosition(target: Range | Element): SelectionPosition {
+  const boxes = [...target.getClientRects()]
+  if (boxes.length === 0) return { left: 0, top: 0, right: 0, bottom: 0 }
+  const frame = framePlacement(documentOf(target))
+  const start = toScreen(frame, {
+    x: Math.min(...boxes.map(({ left }) => left)),
+    y: Math.min(...boxes.map(({ top }) => top)),
+  })
+  const end = toScreen(frame, {
+    x: Math.max(...boxes.map(({ right }) => right)),
+    y: Math.max(...boxes.map(({ bottom }) => bottom)),
+  })
+  return { left: start.x, top: start.y, right: end.x, bottom: end.y }
+}
+
+/** The sentence around a range, as it is kept with a saved word. */
+export function buildRangeContextText(range: Range): string {
+  const root = getContextRoot(range)
+  const { selStart, selEnd } = resolveSelectionOffsets(root, range)
+  return buildContextSentence(root.textContent, selStart, selEnd, range.toString().trim())
+}
+
+export function clearSelection(): void {
+  if (!page.view) return
+  clearCustomSelection(false)
+  page.cardVisible = false
+  clearNativeSelection()
+}
+
+/** Leaves the selection with handles, over which the app may have drawn its lookup highlight. */
+export function clearNativeSelection(): void {
+  page.view?.deselect()
+  // Android can keep the system's handles up until the page's own selection is gone too.
+  document.getSelection()?.removeAllRanges()
+}
+
+/** Where the app must let touches through to the handles. */
+function handleAnchors(range: Range): Pick<SelectionPosition, 'startAnchor' | 'endAnchor'> {
+  const boxes = visibleRects(range)
+  const [first] = boxes
+  const last = boxes.at(-1)
+  if (!first || !last) return {}
+  const frame = framePlacement(documentOf(range))
+  return {
+    startAnchor: toScreen(frame, { x: first.left, y: first.bottom + HANDLE_DISTANCE }),
+    endAnchor: toScreen(frame, { x: last.right, y: last.bottom + HANDLE_DISTANCE }),
+  }
+}
+
+/** From chapter coordinates to fractions of the page's window, no further than its edges. */
+function toScreen(frame: FramePlacement, point: ScreenPoint): ScreenPoint {
+  const { x, y } = toFractions(toPagePoint(frame, point))
+  return { x: clamp(x), y: clamp(y) }
+}
+
+function clamp(fraction: number): number {
+  return Math.min(1, Math.max(0, fraction))
+}
+
+function documentOf(target: Range | Element): Document {
+  return ('endContainer' in target ? target.endContainer : target).ownerDocument!
+}

@@ -1,0 +1,179 @@
+import type { ScreenPoint } from '../../protocol'
+import { visibleRects } from './sentenceFragment'
+
+export type SelectionEnd = 'start' | 'end'
+export type Handles = Record<SelectionEnd, Handle>
+
+/** What is seen of a handle, and the larger place around it that takes the touches. */
+interface Handle {
+  visual: HTMLElement
+  catcher: HTMLElement
+}
+
+const HANDLE_COLOR = '#5B8DEF'
+const HANDLE_SIZE = 44
+const CATCHER_SIZE = 56
+/** How far above the lower edge of its line the tip of a handle lies. */
+const RISE = 4
+/** Half the side of the square that belongs to a handle; the app leaves holes of this size for them. */
+const GRAB_RADIUS = 40
+const SLIDE_MS = 120
+
+const STYLE_ID = 'nuvik-handle-style'
+const STYLE = `
+.nuvik-handle, .nuvik-catcher {
+  position: absolute !important;
+  display: block !important;
+  margin: 0 !important;
+  padding: 0 !important;
+  background: transparent !important;
+  -webkit-tap-highlight-color: transparent;
+}
+.nuvik-handle {
+  width: ${HANDLE_SIZE}px;
+  height: ${HANDLE_SIZE}px;
+  z-index: 2147483647;
+  pointer-events: none;
+}
+.nuvik-handle::before {
+  content: '';
+  position: absolute;
+  left: ${(HANDLE_SIZE - 24) / 2}px;
+  width: 24px;
+  height: 32px;
+  background: ${HANDLE_COLOR};
+  clip-path: path('M12 0 24 12V28A4 4 0 0 1 20 32H4A4 4 0 0 1 0 28V12Z');
+}
+.nuvik-catcher {
+  position: absolute !important;
+  display: block !important;
+  margin: 0 !important;
+  padding: 0 !important;
+  background: transparent !important;
+  -webkit-tap-highlight-color: transparent;
+}
+.nuvik-handle {
+  width: ${HANDLE_SIZE}px;
+  height: ${HANDLE_SIZE}px;
+  z-index: 2147483647;
+  pointer-events: none;
+}
+.nuvik-handle::before, .nuvik-handle::after {
+  content: '';
+  position: absolute;
+  left: ${(HANDLE_SIZE - 24) / 2}px;
+  width: 24px;
+  background: ${HANDLE_COLOR};
+}
+.nuvik-handle::before {
+  top: 0;
+  height: 12px;
+  clip-path: polygon(50% 0, 100% 100%, 0 100%);
+}
+.nuvik-handle::after {
+  top: 12px;
+  height: 20px;
+  border-radius: 0 0 4px 4px;
+}
+.nuvik-catcher {
+  width: ${CATCHER_SIZE}px;
+  height: ${CATCHER_SIZE}px;
+  z-index: 2147483646;
+  touch-action: none;
+}
+.nuvik-handle.snapping, .nuvik-catcher.snapping {
+  transition: left ${SLIDE_MS}ms ease-out, top ${SLIDE_MS}ms ease-out;
+}`
+
+/**
+ * Makes both handles for a chapter. They hang beside its body, where neither a positioned body nor the
+ * measuring of its contents gets in their way.
+ */
+export function makeHandles(doc: Document): Handles {
+  if (!doc.getElementById(STYLE_ID)) {
+    const style = doc.createElement('style')
+    style.id = STYLE_ID
+    style.textContent = STYLE
+    doc.head?.append(style)
+  }
+  return { start: makeHandle(doc, 'start'), end: makeHandle(doc, 'end') }
+}
+
+export function removeHandles({ start, end }: Handles): void {
+  for (const element of partsOf(start, end)) element.remove()
+}
+
+export function setCatchersEnabled(handles: Handles | null, enabled: boolean): void {
+  if (!handles) return
+  for (const { catcher } of [handles.start, handles.end]) {
+    catcher.style.pointerEvents = enabled ? 'auto' : 'none'
+  }
+}
+
+/** Puts both handles at the ends of a range; the one that a finger holds follows the finger. */
+export function positionHandles(
+  handles: Handles,
+  range: Range,
+  held?: { which: SelectionEnd; x: number; y: number } | null,
+): void {
+  const boxes = visibleRects(range)
+  const [first] = boxes
+  const last = boxes.at(-1)
+  if (!first || !last) return
+  place(handles.start, held?.which === 'start' ? held : { x: first.left, y: first.bottom })
+  place(handles.end, held?.which === 'end' ? held : { x: last.right, y: last.bottom })
+}
+
+/** Lets both handles glide to the ends of a range. */
+export function snapHandles(handles: Handles, range: Range): void {
+  const elements = partsOf(handles.start, handles.end)
+  for (const element of elements) element.classList.add('snapping')
+  positionHandles(handles, range)
+  setTimeout(() => {
+    for (const element of elements) element.classList.remove('snapping')
+  }, SLIDE_MS)
+}
+
+/** Which handle a touch in a chapter takes; where both are in reach, the start. */
+export function hitTestHandles(
+  handles: Handles | null,
+  doc: Document,
+  { x, y }: ScreenPoint,
+): SelectionEnd | null {
+  for (const end of ['start', 'end'] as const) {
+    const catcher = handles?.[end].catcher
+    if (!catcher?.isConnected || catcher.ownerDocument !== doc) continue
+    const { left, top, width, height } = catcher.getBoundingClientRect()
+    const distance = Math.max(Math.abs(x - left - width / 2), Math.abs(y - top - height / 2))
+    if (distance <= GRAB_RADIUS) return end
+  }
+  return null
+}
+
+function makeHandle(doc: Document, end: SelectionEnd): Handle {
+  const make = (kind: string) => {
+    // No div, since style sheets treat a chapter by the number and place of its divs.
+    const element = doc.createElement('span')
+    element.className = `${kind} ${kind}-${end}`
+    doc.documentElement.append(element)
+    return element
+  }
+  return { visual: make('nuvik-handle'), catcher: make('nuvik-catcher') }
+}
+
+/** The tip points at a place given in the chapter's client coordinates; both parts share their centre. */
+function place({ visual, catcher }: Handle, { x, y }: ScreenPoint): void {
+  const { scrollX = 0, scrollY = 0 } = visual.ownerDocument.defaultView ?? {}
+  const middle = y - RISE + HANDLE_SIZE / 2
+  for (const [element, size] of [
+    [visual, HANDLE_SIZE],
+    [catcher, CATCHER_SIZE],
+  ] as const) {
+    element.style.left = `${x + scrollX - size / 2}px`
+    element.style.top = `${middle + scrollY - size / 2}px`
+  }
+}
+
+function partsOf(...handles: Handle[]): HTMLElement[] {
+  return handles.flatMap(({ visual, catcher }) => [visual, catcher])
+}

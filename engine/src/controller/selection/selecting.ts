@@ -1,0 +1,62 @@
+import type { ScreenPoint } from '../../protocol'
+import type { View } from '../../view'
+import { caretAt, getWordRangeAtPoint } from '../../word-range'
+import { customSelection, drawCustomSelection, suppressClicks } from './customSelection'
+import { type SelectionEnd, setCatchersEnabled, snapHandles } from './handles'
+import { handleSelection } from './payload'
+import { lockScroll, unlockScroll } from './scrollLock'
+
+/** Selects the word under a long press, if there is one; the finger can go on to extend it. */
+export function beginCustomSelection(
+  view: View,
+  doc: Document,
+  index: number,
+  { x, y }: ScreenPoint,
+  touchId: number,
+): void {
+  const range = getWordRangeAtPoint(doc, x, y)
+  if (!range) return
+  Object.assign(customSelection, { active: true, view, doc, index, range, originTouchId: touchId })
+  suppressClicks()
+  lockScroll(view)
+  drawCustomSelection()
+  setCatchersEnabled(customSelection.handles, false)
+  report()
+}
+
+/**
+ * Moves one end of the selection to the text under a point. Past the other end, the finger takes that
+ * one along from then on. Answers which end it moves now; the selection is never left empty.
+ */
+export function updateCustomRangeToPoint(side: SelectionEnd, { x, y }: ScreenPoint): SelectionEnd {
+  const { doc, range } = customSelection
+  if (!doc || !range) return side
+  setCatchersEnabled(customSelection.handles, false)
+  const caret = caretAt(doc, x, y)
+  if (!caret) return side
+  const fixed = range.cloneRange()
+  fixed.collapse(side === 'end')
+  const isBefore = caret.compareBoundaryPoints(Range.START_TO_START, fixed) < 0
+  const [start, end] = isBefore ? [caret, fixed] : [fixed, caret]
+  start.setEnd(end.endContainer, end.endOffset)
+  if (!start.toString()) return side
+  customSelection.range = start
+  drawCustomSelection()
+  return isBefore ? 'start' : 'end'
+}
+
+/** The finger has lifted: the handles come to rest and the app learns what is selected. */
+export function finalizeCustomSelection(): void {
+  unlockScroll()
+  const { active, handles, range } = customSelection
+  if (!active || !range) return
+  if (handles) snapHandles(handles, range)
+  suppressClicks()
+  setCatchersEnabled(handles, true)
+  report()
+}
+
+function report(): void {
+  const { view, doc, index, range } = customSelection
+  if (view && doc && range) handleSelection(view, doc, index, range.cloneRange(), 'drag')
+}

@@ -1,0 +1,45 @@
+import { snapshotBlockOf } from '../../shared/contextSnapshot'
+
+/** Places in a block's text; offsets count UTF-16 units of its text nodes. */
+export interface SelectionOffsets {
+  selStart: number
+  selEnd: number
+}
+
+/** The paragraph around a range: the text in which its sentence is looked for. */
+export function getContextRoot(range: Range): Element {
+  const doc = range.startContainer.ownerDocument!
+  return snapshotBlockOf(range, doc) ?? doc.body
+}
+
+export function resolveSelectionOffsets(root: Element, range: Range): SelectionOffsets {
+  const probe = root.ownerDocument.createRange()
+  probe.selectNodeContents(root)
+  probe.setEnd(range.startContainer, range.startOffset)
+  const selStart = probe.toString().length
+  probe.setEnd(range.endContainer, range.endOffset)
+  return { selStart, selEnd: probe.toString().length }
+}
+
+/** A place between two text nodes counts as the end of the first; nothing beyond the text. */
+export function rangeFromTextOffsets(root: Element, start: number, end: number): Range | null {
+  const doc = root.ownerDocument
+  const walker = doc.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION)
+  let range: Range | null = null
+  let length = 0
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text
+    const before = length
+    length += node.length
+    if (!range && length >= start) {
+      range = doc.createRange()
+      range.setStart(node, start - before)
+      range.setEnd(node, node.length)
+    }
+    if (range && length >= end) {
+      range.setEnd(node, end - before)
+      break
+    }
+  }
+  return range
+}
