@@ -1,16 +1,18 @@
 import { Overlayer } from '../overlayer'
 import type { AnnotationClickData, HighlightColor } from '../protocol'
 import type { Annotation, View, ViewEvents } from '../view'
+import {
+  annotations,
+  annotationsByValue,
+  fileAnnotation,
+  unfileAnnotation,
+} from './annotationStore'
 import { buildRibbonOpts } from './bookmarks'
 import { HIGHLIGHT_COLORS } from './highlights'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
 import { getPosition } from './selection/payload'
 import { getSentenceViewportRect } from './selection/sentenceRect'
-
-/** What is drawn in each section, by section index; a section that is shown again gets it again. */
-export const annotations = new Map<number, Annotation[]>()
-export const annotationsByValue = new Map<string, Annotation>()
 
 /** Keeps an annotation and draws it where its section is on screen. */
 export async function addAnnotation(annotation: Annotation): Promise<void> {
@@ -29,17 +31,6 @@ export async function renderAnnotations(list: Annotation[] | undefined): Promise
   for (const { id, value, type, color, note } of list ?? []) {
     await addAnnotation({ id, value, type, color, note })
   }
-}
-
-export function fileAnnotation(index: number, annotation: Annotation): void {
-  annotations.set(index, [...(annotations.get(index) ?? []), annotation])
-  annotationsByValue.set(annotation.value, annotation)
-}
-
-export function unfileAnnotation(index: number, annotation: Annotation): void {
-  const others = annotations.get(index)?.filter((other) => other !== annotation)
-  if (others) annotations.set(index, others)
-  annotationsByValue.delete(annotation.value)
 }
 
 /** Draws everything that belongs to a section, for example on a new annotation layer. */

@@ -1,2 +1,39 @@
+import type { EPUB } from '../epub'
+import type { EngineBook } from '../shared/book'
+import { page } from './page'
+import { COVER_ATTRIBUTE } from './readingStyles'
+
+/** A first section with a picture and less text than this is taken for a cover. */
+const MAX_COVER_TEXT = 40
+
+const coverHrefs = new WeakMap<EngineBook, Set<string>>()
+
 /** Marks the pictures of a cover, which no page colour dims. */
-export function markCoverImages(_doc: Document, _index: number): void {}
+export function markCoverImages(doc: Document, index: number): void {
+  const book = page.view?.book
+  if (!doc.body || !book) return
+  const pictures = doc.body.querySelectorAll('img, svg')
+  const known = coverHrefs.get(book) ?? getCoverHrefs(book)
+  coverHrefs.set(book, known)
+  const isCover =
+    known.size > 0
+      ? known.has(String(book.sections[index]?.id))
+      : index === 0 && doc.body.textContent.replace(/\s/g, '').length < MAX_COVER_TEXT
+  if (!isCover) return
+  for (const picture of pictures) picture.setAttribute(COVER_ATTRIBUTE, '')
+}
+
+/** The files that an EPUB names as its cover; other formats name none. */
+function getCoverHrefs(book: EngineBook): Set<string> {
+  const { resources } = book as Partial<EPUB>
+  if (!resources) return new Set()
+  const { cover, coverPage, spine } = resources
+  const named = spine.filter(({ properties }) => properties?.includes('cover'))
+  const items = [
+    coverPage,
+    cover,
+    resources.getItemByProperty('cover'),
+    ...named.map(({ idref }) => resources.getItemByID(idref)),
+  ]
+  return new Set(items.flatMap((item) => item?.href ?? []))
+}

@@ -1,4 +1,51 @@
-import type { View } from '../view'
+import type { ReaderStyle } from '../protocol'
+import type { SectionDocument } from '../shared/renderer'
+import { View } from '../view'
+import { footnoteDialog } from './footnoteDialog'
+import { page } from './page'
+import { readingFeaturesDocHandler } from './readingFeatures'
+import { getCSS, getFontCSS } from './readingStyles'
+import { setSelectionHandler } from './selection/handler'
+import { clearSelection, handleSelection } from './selection/payload'
+
+const LAYOUT = { flow: 'scrolled', gap: '5%', 'top-margin': '0px', 'bottom-margin': '0px' }
+
+/** The note in the dialog, for as long as no other takes its place. */
+let note: (SectionDocument & { view: View }) | null = null
 
 /** Puts the view of a note into the footnote dialog, which opens once the note is there. */
-export function replaceFootnote(_view: View): void {}
+export function replaceFootnote(view: View): void {
+  const dialog = footnoteDialog()
+  const main = dialog?.querySelector('main')
+  if (!dialog || !main) return
+  clearSelection()
+  for (const old of main.children) if (old instanceof View) old.close()
+  main.replaceChildren(view)
+  view.addEventListener('load', (event) => {
+    const { doc, index } = (event as CustomEvent<SectionDocument>).detail
+    note = { view, doc, index }
+    setSelectionHandler(view, doc, index)
+    readingFeaturesDocHandler(doc)
+    // Taps on any other document close the dialog.
+    Object.assign(doc, { __isFootNote: true })
+    // Not before the tap that asked for the note is over.
+    setTimeout(() => {
+      dialog.style.display = 'block'
+    })
+  })
+  for (const [name, value] of Object.entries(LAYOUT)) view.renderer.setAttribute(name, value)
+  const style = footnoteStyle(page.style)
+  view.renderer.setStyles?.([getFontCSS(style), getCSS(style)])
+  dialog.style.backgroundColor = `${page.style.backgroundColor?.slice(0, 7)}33`
+}
+
+/** Reports what is selected in the note. */
+export function footnoteSelection(): void {
+  if (note) handleSelection(note.view, note.doc, note.index)
+}
+
+/** The note keeps its own weight and spacing, and the page shows through it. */
+function footnoteStyle(style: Partial<ReaderStyle>): Partial<ReaderStyle> {
+  const { fontWeight, paragraphSpacing, backgroundImage, selectionHighlight, ...kept } = style
+  return { ...kept, backgroundColor: 'transparent', justify: true, hyphenate: true }
+}

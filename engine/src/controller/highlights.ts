@@ -1,4 +1,5 @@
 import type { HighlightItem } from '../protocol'
+import { AnnotationRegistry } from './annotationRegistry'
 
 /** The fills of the user's highlights by the name that the app stores. */
 export const HIGHLIGHT_COLORS = {
@@ -8,10 +9,26 @@ export const HIGHLIGHT_COLORS = {
   rose: 'rgba(244, 63, 94, 0.35)',
 } as const
 
-export function loadHighlights(_items: HighlightItem[]): void {}
+const highlights = new AnnotationRegistry('[Highlight]')
 
-export function addHighlight(_item: HighlightItem): void {}
+/** Replaces all highlights. */
+export function loadHighlights(items: HighlightItem[]): void {
+  if (!Array.isArray(items)) return
+  highlights.clear()
+  for (const item of items) addHighlight(item)
+}
 
-export function updateHighlightColor(_item: HighlightItem): void {}
+export function addHighlight({ cfi, color = 'blue' }: HighlightItem): void {
+  const fills = new Map<string, string>(Object.entries(HIGHLIGHT_COLORS))
+  const fill = fills.get(color) ?? HIGHLIGHT_COLORS.blue
+  highlights.register(cfi, { value: cfi, type: 'highlight', color: fill })
+}
 
-export function removeHighlight(_item: { cfi: string }): void {}
+/** Shows the highlight also when it was not there before. */
+export function updateHighlightColor(item: HighlightItem): void {
+  addHighlight(item)
+}
+
+export function removeHighlight({ cfi }: { cfi: string }): void {
+  highlights.unregister(cfi)
+}

@@ -1,16 +1,12 @@
 import { onDocumentReady } from '../marks/chapterHooks'
 import { page as globals } from '../view/pageGlobals'
-import {
-  addAnnotation,
-  annotations,
-  annotationsByValue,
-  removeAnnotation,
-  renderAnnotations,
-} from './annotations'
+import { annotations, annotationsByValue } from './annotationStore'
+import { addAnnotation, removeAnnotation, renderAnnotations } from './annotations'
 import * as bookmarks from './bookmarks'
 import { readingFeatures } from './chapters'
 import { refreshToc } from './contents'
 import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
+import { footnoteSelection } from './footnoteView'
 import * as highlights from './highlights'
 import { sendCurrentLocation } from './locationReports'
 import { hideLookupHighlight, showLookupHighlight } from './lookupHighlight'
@@ -79,5 +75,6 @@ function getSelectedRange(): Range | null {
 
 function showContextMenu(): void {
   const { view, chapter } = page
-  if (view && chapter) handleSelection(view, chapter.doc, chapter.index)
+  if (isFootNoteOpen()) footnoteSelection()
+  else if (view && chapter) handleSelection(view, chapter.doc, chapter.index)
 }
