@@ -11,6 +11,7 @@ import { getIndexData } from '../indexData'
 import { getNCX } from '../ncx'
 import { decompressPalmDOC } from '../palmDoc'
 import { PDB } from '../pdb'
+import { assemble } from '../skeletons'
 import { trailingEntryRemover } from '../trailingEntries'
 
 const bytes = (...values: number[]) => Uint8Array.from(values)
@@ -164,4 +165,22 @@ test.each([
   const font = await getFont(concat(header, key, new Uint8Array(2000)))
   expect(font.indexOf(0)).toBe(scrambled)
   expect(font).toHaveLength(2000)
+})
+
+test('fragments go where they belong, counting those before them', () => {
+  const text = concat('[]', 'x', 'yy', 'z', 'w')
+  const fragment = (insertOffset: number, offset: number, length: number) => ({
+    index: 0,
+    insertOffset,
+    offset,
+    length,
+  })
+  const fragments = [
+    fragment(101, 0, 1),
+    fragment(102, 1, 2),
+    fragment(100, 3, 1),
+    fragment(104, 4, 1),
+  ]
+  const file = { offset: 100, length: 2, totalLength: text.length, fragments }
+  expect(new TextDecoder().decode(assemble(file, text))).toBe('z[xywy]')
 })
