@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { classNames } from '../../utils/classNames'
 import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
 import { stopping, useModalFocus } from './modalFocus'
 
@@ -42,13 +43,20 @@ export function ModalDialog({
 
 interface DialogPanelProps {
   label?: string
+  className?: string
   fixedHeight?: boolean
   onClose: () => void
   children: ReactNode
 }
 
 /** The dimmed window with a panel in its middle; drawn only while the dialog is open. */
-export function DialogPanel({ label, fixedHeight, onClose, children }: DialogPanelProps) {
+export function DialogPanel({
+  label,
+  className,
+  fixedHeight,
+  onClose,
+  children,
+}: DialogPanelProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, true, onClose)
   return createPortal(
@@ -60,7 +68,7 @@ export function DialogPanel({ label, fixedHeight, onClose, children }: DialogPan
         aria-modal="true"
         aria-label={label}
         tabIndex={-1}
-        className="dialog"
+        className={classNames('dialog', className)}
         data-fixed-height={fixedHeight ? '' : undefined}
         onClick={stopping()}
         onKeyDown={onKeyDown}
