@@ -5,6 +5,7 @@ import { createStudyEngine } from './session/engine'
 import { effectiveNewTarget, type StudySession } from './session/state'
 import { averageAnswerSecs, hasNewCardSupply } from './session/transitions'
 import { watchUserActivity } from './session/userActivity'
+import { useQueueMedia } from './useQueueMedia'
 import { useTailFiller } from './useTailFiller'
 
 /** One day's study of these root decks. A new restart key begins it anew. */
@@ -24,6 +25,7 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
   const session = useSyncExternalStore(engine.subscribe, engine.getSession)
 
   const { queue, currentCard, targets, counters } = session
+  useQueueMedia(queue)
   const filler = useTailFiller({
     enabled: session.fillerEnabled,
     loaded: session.loaded,

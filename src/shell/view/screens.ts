@@ -21,7 +21,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/deck/:id', title: '预览卡片' },
   { path: '/deck/:id/add', title: '添加单词' },
   { path: '/decks', title: '牌组' },
-  { path: '/study', title: '学习' },
+  {
+    path: '/study',
+    load: async () => (await import('../../study/page/StudyPage')).StudyPageRoute,
+  },
   { path: '/stats', title: '学习统计' },
   { path: '/review-stats', title: '难词诊所' },
   { path: '/custom-review', title: '难词复习' },

@@ -1,0 +1,37 @@
+import { type ReactNode, useState } from 'react'
+import type { Card } from '../../db/schema'
+import { RateButton } from './RateButton'
+import { RATINGS } from './ratings'
+import { StudyFace } from './StudyFace'
+
+interface FillerCardViewProps {
+  card: Card
+  header: ReactNode
+  /** Moves on to the next filler card. */
+  onNext: () => void
+}
+
+/** A card to look at while the real ones wait; whatever is answered, nothing is rated. */
+export function FillerCardView({ card, header, onNext }: FillerCardViewProps) {
+  const [flippedId, setFlippedId] = useState<number | null>(null)
+  return (
+    <div className="page study">
+      {header}
+      <StudyFace
+        key={card.id}
+        card={card}
+        isFlipped={flippedId === card.id}
+        onFlip={() => setFlippedId(card.id)}
+        mark={
+          <span className="pill study-filler-mark" title="补位 · 不计入进度">
+            <i className="dot" />
+            补位
+          </span>
+        }
+        tray={RATINGS.map(({ ease, label, colour }) => (
+          <RateButton key={ease} label={label} fill={colour} pressed={false} onRate={onNext} />
+        ))}
+      />
+    </div>
+  )
+}

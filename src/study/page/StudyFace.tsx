@@ -1,0 +1,101 @@
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type Card, cardWordOf } from '../../db/database'
+import { CardRenderer } from '../card/CardRenderer'
+import { soundNamesIn } from '../card/mediaNames'
+import { stripSummaryHeader } from '../card/summaryMarkup'
+import { StudyHeadCard } from './StudyHeadCard'
+
+interface StudyFaceProps {
+  card: Card
+  isFlipped: boolean
+  onFlip: () => void
+  /** Stands between the word and the card. */
+  notice?: ReactNode
+  /** Beside the word. */
+  mark?: ReactNode
+  /** What the card's back tells in detail. */
+  detail?: ReactNode
+  replayAudioKey?: string
+  /** The rating keys, out of reach until the card is turned over. */
+  tray: ReactNode
+}
+
+/** A card as it is studied: first the word alone, after a tap its back and the rating keys. */
+export function StudyFace({
+  card,
+  isFlipped,
+  onFlip,
+  notice,
+  mark,
+  detail,
+  replayAudioKey,
+  tray,
+}: StudyFaceProps) {
+  const word = cardWordOf(card)
+  const [soundFilename] = soundNamesIn(card.front)
+  const hasHead = [card.front, card.back].some((side) => stripSummaryHeader(side).stripped)
+  const isSummaryCard = isSummary(card)
+  const hidesFace = hasHead && !isFlipped
+  const faceRef = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    if (!isFlipped) faceRef.current?.scrollTo(0, 0)
+  }, [isFlipped])
+  const flip = (event: MouseEvent) => {
+    if (!isFlipped && isPlainTap(event)) onFlip()
+  }
+
+  return (
+    <>
+      {hasHead && (
+        <div className="study-head">
+          <StudyHeadCard word={word} phonetic={card.phonetic} soundFilename={soundFilename} />
+          {mark}
+        </div>
+      )}
+      {notice}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the prompt in it is the button for the keyboard */}
+      <div className="study-turn" onClick={flip}>
+        <main ref={faceRef} className="study-face">
+          {!hasHead && mark}
+          {/* Out of sight the front still says its word. */}
+          <div hidden={hidesFace}>
+            <CardRenderer
+              html={isFlipped ? card.back : card.front}
+              className={isSummaryCard ? 'nuvik-fill' : undefined}
+              css={card.templateCss}
+              autoPlay
+              word={word}
+              phonetic={card.phonetic}
+              isNuvik={card.guid === undefined}
+              soundFilename={soundFilename}
+              isSummaryCard={isSummaryCard}
+              layout="study"
+              replayAudioKey={replayAudioKey}
+              detailContent={isFlipped ? detail : undefined}
+            />
+          </div>
+          {!isFlipped && (
+            <button type="button" className={hasHead ? 'study-prompt' : 'study-hint'}>
+              {hasHead && '这个词，你还记得吗'}
+              <small>{hasHead ? '轻触屏幕查看释义' : '轻触屏幕查看答案'}</small>
+            </button>
+          )}
+        </main>
+        <footer className="study-tray" data-shown={isFlipped ? '' : undefined}>
+          <div>{tray}</div>
+        </footer>
+      </div>
+    </>
+  )
+}
+
+/** Made by the app, with a back that its own screens take apart. */
+export function isSummary({ back }: Pick<Card, 'back'>): boolean {
+  return back.includes('nuvik-summary')
+}
+
+/** A tap that means the card, not a sound, a section of it or the end of a selection. */
+function isPlainTap({ target }: MouseEvent): boolean {
+  const isControl = (target as Element).closest('.vesk-play-btn, .section[data-section-id]')
+  return !isControl && (getSelection()?.isCollapsed ?? true)
+}

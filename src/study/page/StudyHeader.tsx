@@ -1,0 +1,105 @@
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { IconButton } from '../../shell/controls/Button'
+import { classNames } from '../../utils/classNames'
+import type { CountBucket } from './studyPageState'
+
+export interface StudyCounts extends Record<CountBucket, number> {
+  /** Filler cards shown in this wait. */
+  filler: number
+}
+
+interface StudyHeaderProps {
+  counts: StudyCounts
+  /** Where the card on screen counts. */
+  current: keyof StudyCounts | null
+  /** Grows with every card that comes on screen. */
+  cardKey: number
+  onBack: () => void
+  menuOpen: boolean
+  onMenuToggle: () => void
+  /** The open menu, below its button. */
+  menu: ReactNode
+}
+
+const BUCKETS = [
+  { bucket: 'new', tone: 'var(--primary)', label: '新卡' },
+  { bucket: 'learn', tone: 'var(--amber)', label: '学习中' },
+  { bucket: 'review', tone: 'var(--emerald)', label: '待复习' },
+  { bucket: 'filler', tone: 'var(--violet)', label: '本轮补位卡数' },
+] as const
+
+/** Back, the numbers of the day and the menu. */
+export function StudyHeader({
+  counts,
+  current,
+  cardKey,
+  onBack,
+  menuOpen,
+  onMenuToggle,
+  menu,
+}: StudyHeaderProps) {
+  return (
+    <header className="page-bar study-bar">
+      <IconButton icon="back" label="返回" onClick={onBack} />
+      <p className="study-counts">
+        {BUCKETS.map(({ bucket, tone, label }) => (
+          <Count
+            key={bucket}
+            value={counts[bucket]}
+            tone={tone}
+            label={label}
+            cardKey={bucket === current ? cardKey : null}
+            flashesAtZero={bucket === 'new'}
+          />
+        ))}
+      </p>
+      <span className="end">
+        <IconButton
+          icon="more"
+          size={20}
+          label="更多操作"
+          aria-haspopup="menu"
+          aria-expanded={menuOpen}
+          onClick={onMenuToggle}
+        />
+      </span>
+      {menu}
+    </header>
+  )
+}
+
+interface CountProps {
+  value: number
+  tone: string
+  label: string
+  /** Null while the card on screen does not count here. */
+  cardKey: number | null
+  flashesAtZero: boolean
+}
+
+/** A number that stirs when it changes or when another card of its kind comes on screen. */
+function Count({ value, tone, label, cardKey, flashesAtZero }: CountProps) {
+  const [last, setLast] = useState({ value, cardKey, runs: 0, animation: '' })
+  if (value !== last.value || cardKey !== last.cardKey) {
+    const stirs = value !== last.value || cardKey !== null
+    setLast({
+      value,
+      cardKey,
+      runs: stirs ? last.runs + 1 : last.runs,
+      animation: flashesAtZero && value === 0 && last.value > 0 ? 'flash' : 'pop',
+    })
+  }
+  return (
+    <span
+      // An element of its own plays its animation anew.
+      key={last.runs}
+      className={classNames(cardKey !== null && 'now', value === 0 && 'none')}
+      data-animation={last.runs > 0 ? last.animation : undefined}
+      title={label}
+    >
+      <i className="dot" style={{ '--tone': tone } as CSSProperties} />
+      <span className="sr-only">{label}</span>
+      {value}
+    </span>
+  )
+}

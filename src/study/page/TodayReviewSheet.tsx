@@ -1,0 +1,131 @@
+import { type CSSProperties, useState } from 'react'
+import { type Card, cardWordOf, type TodayReview } from '../../db/database'
+import { CardDetailSheet } from '../../decks/CardDetailSheet'
+import { IconButton } from '../../shell/controls/Button'
+import { Sheet } from '../../shell/controls/Sheet'
+import { StateMessage } from '../../shell/controls/StateMessage'
+import { VirtualList } from '../../shell/controls/VirtualList'
+import { ratingOf } from './ratings'
+import './todayReview.css'
+
+const TODAY_REVIEW_ROW_HEIGHT = 68
+/** A longer list draws only the rows in view. */
+const TODAY_REVIEW_VIRTUALIZE_THRESHOLD = 80
+
+interface TodayReviewSheetProps {
+  rows: TodayReview[]
+  loading: boolean
+  /** The rows have changed to a new day under the reader's eyes. */
+  midnightNotice: boolean
+  onDismissMidnightNotice: () => void
+  /** Called when the sheet has gone. */
+  onClose: () => void
+}
+
+/** The cards rated today, in the order in which they were first seen. */
+export function TodayReviewSheet({
+  rows,
+  loading,
+  midnightNotice,
+  onDismissMidnightNotice,
+  onClose,
+}: TodayReviewSheetProps) {
+  const [open, setOpen] = useState(true)
+  const [openCard, setOpenCard] = useState<Card | null>(null)
+  const close = () => setOpen(false)
+  const row = (review: TodayReview, index: number) => (
+    <TodayReviewRow key={review.card.id} row={review} index={index} onOpen={setOpenCard} />
+  )
+
+  return (
+    <>
+      <Sheet
+        open={open}
+        onClose={close}
+        onClosed={onClose}
+        title="今日回顾"
+        className="today-review"
+        dragToClose
+        closeOnBack={openCard === null}
+        header={
+          <div className="today-review-head">
+            <h2 className="sheet-title">今日回顾</h2>
+            <span className="pill">{rows.length} 张</span>
+            <IconButton icon="close" size={20} label="关闭" onClick={close} />
+            <p>本牌组（含子牌组）· 今天</p>
+          </div>
+        }
+      >
+        {rows.length > TODAY_REVIEW_VIRTUALIZE_THRESHOLD ? (
+          <VirtualList
+            items={rows}
+            itemHeight={TODAY_REVIEW_ROW_HEIGHT}
+            keyExtractor={({ card }) => card.id}
+            render={row}
+            className="today-review-list"
+          />
+        ) : (
+          rows.map(row)
+        )}
+        {rows.length === 0 &&
+          (loading ? (
+            <p className="today-review-loading">加载中…</p>
+          ) : (
+            <StateMessage
+              icon="clock"
+              title="今天还没有学习记录"
+              text="学完一张卡，这里就会出现它的记录"
+            />
+          ))}
+        {midnightNotice && (
+          <p className="today-review-notice" role="status">
+            <i className="dot" />
+            已跨过零点，回顾已切换到新的一天
+            <button type="button" aria-label="关闭提示" onClick={onDismissMidnightNotice}>
+              ✕
+            </button>
+          </p>
+        )}
+      </Sheet>
+      <CardDetailSheet card={openCard} hideEdit onClose={() => setOpenCard(null)} />
+    </>
+  )
+}
+
+interface TodayReviewRowProps {
+  row: TodayReview
+  /** From 0. */
+  index: number
+  onOpen: (card: Card) => void
+}
+
+function TodayReviewRow({ row, index, onOpen }: TodayReviewRowProps) {
+  const { card, count, firstAt, lastEase } = row
+  const word = cardWordOf(card) || '（无标题）'
+  const rating = ratingOf(lastEase)
+  return (
+    <button
+      type="button"
+      className="today-review-row"
+      data-today-review-row=""
+      aria-label={`${word}，复习 ${count} 次，最近一次${rating.label}`}
+      onClick={() => onOpen(card)}
+    >
+      <span className="today-review-place">{index + 1}</span>
+      <span className="today-review-word one-line" lang="en">
+        {word}
+      </span>
+      <time>{formatHourMinute(firstAt)}</time>
+      <small>复习 {count} 次</small>
+      <small className="today-review-last">
+        最近一次
+        <b style={{ '--tone': rating.colour } as CSSProperties}>{rating.label}</b>
+      </small>
+    </button>
+  )
+}
+
+function formatHourMinute(time: number): string {
+  const date = new Date(time)
+  return [date.getHours(), date.getMinutes()].map((n) => String(n).padStart(2, '0')).join(':')
+}

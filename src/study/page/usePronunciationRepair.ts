@@ -1,0 +1,88 @@
+import { useRef } from 'react'
+import { type Card, cardWordOf, db, updateCard } from '../../db/database'
+import { backfillCardPhonetic, repairPronunciation } from '../../dictionary/repairPronunciation'
+import { playCardAudio } from '../card/cardAudio'
+import { soundNamesIn } from '../card/mediaNames'
+import { PRONUNCIATION_FAILURE_TEXT } from '../pronunciationPlayer'
+import {
+  cleanPhonetic,
+  lookupPhonetic,
+  needsPhoneticBackfill,
+  phoneticToBackfill,
+  repairResultText,
+  rewriteSoundTag,
+} from '../pronunciationRepair'
+
+interface RepairReport {
+  tone: 'ok' | 'error'
+  text: string
+}
+
+/** Cards of the app with a word and a sound can have their pronunciation fetched again. */
+export function canRepairPronunciation(card: Card): boolean {
+  return card.guid === undefined && !!cardWordOf(card).trim() && soundNamesIn(card.front).length > 0
+}
+
+/**
+ * Fetches a card's pronunciation anew, and its phonetic when that is missing. `onChanged` gets the
+ * card as it is stored afterwards. Only one repair runs at a time.
+ */
+export function usePronunciationRepair(
+  onChanged: (card: Card) => void,
+  onReport: (report: RepairReport) => void,
+): (card: Card) => Promise<void> {
+  const running = useRef(false)
+
+  async function repair(card: Card) {
+    const word = cardWordOf(card).trim()
+    const result = await repairPronunciation(word, soundNamesIn(card.front)[0])
+    if (!result.ok) {
+      const text = PRONUNCIATION_FAILURE_TEXT[result.failure ?? 'unknown']
+      return onReport({ tone: 'error', text })
+    }
+    const { frontRewrite, url } = result
+    const front = rewriteSoundTag(card.front, frontRewrite?.from, frontRewrite?.to)
+    const renamed = front === card.front ? card : await write(card, { front }, onChanged)
+    const isFilled = await fillPhonetic(renamed, word, onChanged).catch(() => false)
+    onReport({ tone: 'ok', text: repairResultText(result, isFilled) })
+    if (url) playCardAudio(url)
+  }
+
+  return async (card) => {
+    if (running.current) return
+    running.current = true
+    try {
+      await repair(card)
+    } catch (error) {
+      console.error('发音修复失败', error)
+      onReport({ tone: 'error', text: PRONUNCIATION_FAILURE_TEXT.unknown })
+    } finally {
+      running.current = false
+    }
+  }
+}
+
+/** Writes the phonetic into the card and the saved word behind it; true when the card got one. */
+async function fillPhonetic(card: Card, word: string, onChanged: (card: Card) => void) {
+  if (!needsPhoneticBackfill(card)) return false
+  const phonetic = await lookupPhonetic(word)
+  const patch = phonetic && backfillCardPhonetic(card, phonetic)
+  if (!patch) return false
+  const { backSkipped: _, ...changes } = patch
+  await write(card, changes, onChanged)
+  const saved = await db.stagedWords.where('cardId').equals(card.id).first()
+  const missing = phoneticToBackfill(saved?.phonetic, cleanPhonetic(phonetic))
+  if (saved && missing) await db.stagedWords.update(saved.id, { phonetic: missing })
+  return true
+}
+
+async function write(
+  card: Card,
+  changes: Partial<Card>,
+  onChanged: (card: Card) => void,
+): Promise<Card> {
+  await updateCard(card.id, changes)
+  const changed = { ...card, ...changes }
+  onChanged(changed)
+  return changed
+}

@@ -1,0 +1,62 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { dateKey, getTodayReview, type TodayReview, todayRange } from '../../db/database'
+
+/**
+ * The cards of the scope that were rated today. They are read anew with the study progress, whenever
+ * the sheet that lists them opens or closes, and when a new day begins.
+ */
+export function useTodayReview(scope: readonly number[], progress: number, open: boolean) {
+  const scopeKey = [...new Set(scope.filter(Number.isFinite))].sort((a, b) => a - b).join()
+  const [rows, setRows] = useState<TodayReview[]>([])
+  const [loading, setLoading] = useState(false)
+  const [midnightNotice, setMidnightNotice] = useState(false)
+  const lastDay = useRef<string>(undefined)
+  const lastRequest = useRef(0)
+
+  const fetchRows = useEffectEvent(async () => {
+    const request = ++lastRequest.current
+    const now = Date.now()
+    const day = dateKey(now)
+    const isNewDay = lastDay.current !== undefined && lastDay.current !== day
+    lastDay.current = day
+    try {
+      const read = await getTodayReview(scopeKey ? scopeKey.split(',').map(Number) : [], now)
+      if (request !== lastRequest.current) return
+      if (isNewDay && open) setMidnightNotice(true)
+      setRows(read)
+    } catch (error) {
+      console.error('今日回顾读取失败', error)
+    }
+    if (request === lastRequest.current) setLoading(false)
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may have changed the rows
+  useEffect(() => {
+    setLoading(true)
+    void fetchRows()
+  }, [scopeKey, progress, open])
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>
+    const waitForNextDay = () => {
+      const now = Date.now()
+      timer = setTimeout(
+        () => {
+          void fetchRows()
+          waitForNextDay()
+        },
+        todayRange(now).end - now + 10,
+      )
+    }
+    waitForNextDay()
+    return () => clearTimeout(timer)
+  }, [])
+
+  return {
+    rows,
+    count: rows.length,
+    loading,
+    midnightNotice,
+    dismissMidnightNotice: useCallback(() => setMidnightNotice(false), []),
+  }
+}

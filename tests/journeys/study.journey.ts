@@ -1,0 +1,213 @@
+import { expect, type Page, test } from '@playwright/test'
+import { schedulingFieldsOf } from '../../src/db/rating'
+import { type Card, CardType, type RevlogEntry, type SchedulingFields } from '../../src/db/records'
+import { makeCard } from '../fixtures/card'
+import { wavTone } from '../fixtures/sound'
+import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { makeStudyDecks } from '../fixtures/studyDecks'
+
+const MORNING = new Date('2024-05-10T09:00')
+const MINUTE = 60_000
+const samples = makeStudyDecks(MORNING.getTime())
+const book = samples.decks[0]!
+
+const NEW = schedulingFieldsOf(makeCard({ id: 0 }))
+const DUE = schedulingFieldsOf(samples.cards[0]!)
+
+/** The first cards of the sample book, each with the schedule that the day needs. */
+function cardsOf(...schedules: SchedulingFields[]): Card[] {
+  return schedules.map((schedule, i) => ({ ...samples.cards[i]!, ...schedule }))
+}
+
+/** Opens the study page on these cards, at nine in the morning. */
+async function study(page: Page, cards: readonly Card[], tables: StoredRecords = {}) {
+  await page.clock.install({ time: MORNING })
+  await page.goto('/#/study')
+  await expect(page.getByText('当前牌组已无待复习卡片')).toBeVisible()
+  await page.goto('/#/')
+  await putRecords(page, { decks: [book], cards, ...tables })
+  await page.goto('/#/study')
+}
+
+const word = (page: Page, text: string) => page.getByRole('heading', { name: text, exact: true })
+const done = (page: Page) => page.getByText('当前牌组已无待复习卡片')
+const counts = (page: Page) => page.locator('.study-counts')
+
+async function flip(page: Page) {
+  await page.getByText(/轻触屏幕查看/).click()
+}
+
+async function rate(page: Page, label: '重来' | '困难' | '良好' | '简单') {
+  await flip(page)
+  await page.getByRole('button', { name: label }).click()
+}
+
+async function chooseInMenu(page: Page, name: string | RegExp) {
+  await page.getByRole('button', { name: '更多操作' }).click()
+  await page.getByRole('menuitem', { name }).click()
+}
+
+test('a whole day: a review, a new card with its steps, the end and what was done', async ({
+  page,
+}) => {
+  await study(page, cardsOf(DUE, NEW))
+  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(counts(page)).toHaveText(/新卡1.*学习中0.*待复习1/)
+  await rate(page, '良好')
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(counts(page)).toHaveText(/新卡1.*学习中0.*待复习0/)
+  await rate(page, '重来')
+
+  // The minute may be waited for; the card is there all the while.
+  await expect(counts(page)).toHaveText(/新卡0.*学习中1.*待复习0/)
+  await page.clock.fastForward(MINUTE)
+  await rate(page, '良好')
+  await rate(page, '良好')
+  await expect(done(page)).toBeVisible()
+
+  await page.getByRole('button', { name: '今日回顾 · 2 张' }).click()
+  await expect(
+    page.getByRole('button', { name: /^vulnerable，复习 3 次，最近一次良好/ }),
+  ).toBeVisible()
+})
+
+test('leaving and coming back goes on with the same numbers', async ({ page }) => {
+  await study(page, cardsOf(DUE, DUE, NEW, NEW))
+  await rate(page, '良好')
+  await rate(page, '简单')
+  const numbers = await counts(page).textContent()
+  const shown = await page.getByRole('heading', { level: 1 }).textContent()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.goto('/#/study')
+  await expect(counts(page)).toHaveText(numbers!)
+  await page.reload()
+  await expect(counts(page)).toHaveText(numbers!)
+  await expect(word(page, shown!)).toBeVisible()
+})
+
+test('a page that dies right after a rating has kept it', async ({ page, context }) => {
+  await study(page, cardsOf(NEW, NEW, NEW))
+  await rate(page, '简单')
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await page.close()
+
+  const next = await context.newPage()
+  await next.clock.install({ time: MORNING })
+  await next.goto('/#/study')
+  await expect(word(next, 'vulnerable')).toBeVisible()
+  await expect(counts(next)).toHaveText(/新卡2/)
+  expect(await readRecords<RevlogEntry>(next, 'revlogs')).toHaveLength(1)
+})
+
+test('an undo brings the first card back, and nothing of its rating stays', async ({ page }) => {
+  await study(page, cardsOf(NEW, NEW))
+  await rate(page, '简单')
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await chooseInMenu(page, '撤回上次评分')
+  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(page.getByText('轻触屏幕查看释义')).toBeVisible()
+  await expect(counts(page)).toHaveText(/新卡2/)
+  expect(await readRecords(page, 'revlogs')).toEqual([])
+  const [first] = await readRecords<Card>(page, 'cards')
+  expect(first).toMatchObject({ type: CardType.New, lastReviewAt: 0 })
+})
+
+test('a timer that ends leaves the card that is being read alone', async ({ page }) => {
+  await study(page, cardsOf(NEW, NEW))
+  await rate(page, '重来')
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await flip(page)
+  await page.clock.fastForward(2 * MINUTE)
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(page.getByText('易受伤害的')).toBeVisible()
+  await page.getByRole('button', { name: '简单' }).click()
+  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(page.getByText('轻触屏幕查看释义')).toBeVisible()
+})
+
+test('midnight begins a new day on the open page', async ({ page }) => {
+  await study(page, cardsOf(DUE, NEW, NEW), { settings: [{ key: 'daily_card_cap', value: '1' }] })
+  await rate(page, '良好')
+  await rate(page, '简单')
+  await expect(done(page)).toBeVisible()
+  await page.clock.fastForward('15:00:10')
+  await expect(word(page, 'advantage')).toBeVisible()
+  await expect(counts(page)).toHaveText(/新卡1/)
+  await chooseInMenu(page, /^今日回顾/)
+  await expect(page.getByText('今天还没有学习记录')).toBeVisible()
+})
+
+test('edited cards keep their text for the rest of the day', async ({ page }) => {
+  await study(page, cardsOf(NEW, NEW))
+  for (const text of ['第一次', '第二次']) {
+    await chooseInMenu(page, '编辑卡片')
+    await page.getByRole('textbox', { name: /^释义/ }).fill(text)
+    await page.getByRole('button', { name: '保存' }).click()
+    await expect(page.getByRole('dialog')).toBeHidden()
+    await flip(page)
+    await expect(page.getByText(text)).toBeVisible()
+    await page.getByRole('button', { name: '重来' }).click()
+  }
+  await flip(page)
+  await expect(page.getByText('第一次')).toBeVisible()
+})
+
+test('a rating that could not be stored says so and leaves the card', async ({ page }) => {
+  await study(page, cardsOf(DUE, DUE))
+  await page.evaluate(() => {
+    const { add } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.add = function (...record) {
+      if (this.name !== 'revlogs') return add.apply(this, record)
+      IDBObjectStore.prototype.add = add
+      throw new DOMException('no space left', 'QuotaExceededError')
+    }
+  })
+  await rate(page, '良好')
+  await expect(page.getByRole('alert')).toHaveText('评分保存失败，请重试')
+  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await page.getByRole('button', { name: '良好' }).click()
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  expect(await readRecords(page, 'revlogs')).toHaveLength(1)
+})
+
+test('a card from a pack shows its picture, plays its sound and runs none of its scripts', async ({
+  page,
+}) => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'
+  const card = makeCard({
+    id: 1,
+    guid: 'hostile',
+    word: 'lantern',
+    front: '<b>once = 一次</b>[sound:tone.wav]<img src="0"><img src="x" onerror="window.hurt = 1">',
+    back: '<script>window.hurt = 1</script><iframe srcdoc="x"></iframe><p>灯笼</p>',
+    templateCss: '</style><img src=x onerror="window.hurt = 1"><style>button { display: none }',
+  })
+  const sound = { filename: 'tone.wav', mimeType: 'audio/wav', bytes: [...wavTone()] }
+  const image = {
+    filename: 'lantern.svg',
+    mimeType: 'image/svg+xml',
+    bytes: [...new TextEncoder().encode(picture)],
+  }
+  await page.addInitScript(() => {
+    const { play } = HTMLMediaElement.prototype
+    HTMLMediaElement.prototype.play = function () {
+      Object.assign(window, { played: this.src })
+      return play.call(this)
+    }
+  })
+  await study(page, [card], {
+    media: [
+      { id: 1, ...sound },
+      { id: 2, ...image },
+    ],
+    settings: [{ key: 'apkg_media_map', value: '{"0":"lantern.svg"}' }],
+  })
+  await expect(page.getByText('once = 一次')).toBeVisible()
+  await expect(page.locator('.anki-card img').first()).toHaveJSProperty('naturalWidth', 40)
+  await expect.poll(() => page.evaluate(() => 'played' in window)).toBe(true)
+  await flip(page)
+  await expect(page.getByText('灯笼')).toBeVisible()
+  await expect(page.locator('.anki-card iframe')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: '良好' })).toBeVisible()
+  expect(await page.evaluate(() => 'hurt' in window)).toBe(false)
+})
