@@ -1,7 +1,8 @@
 export interface TierEntry {
   /** Vocabulary tier, 0 to 7. */
   tier: number
-  segment?: unknown
+  /** Only in tier 7: 0 for its more frequent words, 2 for the rarest. */
+  segment?: number
   /** A word of the simple layer, which is never glossed. */
   faded?: boolean
 }

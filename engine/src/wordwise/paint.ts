@@ -1,3 +1,4 @@
+import { addStyleOnce, setRootAttribute } from '../shared/chapterRoot'
 import type { GlossCandidate } from './candidates'
 
 /** Custom properties of a glossed word: size of its gloss, and start of the line's ink. */
@@ -11,7 +12,7 @@ export const WORDWISE_CSS = `
 :root { --gloss: #848d98; }
 :root[data-theme="light"] { --gloss: #808d9a; }
 :root[data-theme="sepia"] { --gloss: #958265; }
-:root[data-wordwise~="1"] [class^="tcl-"][data-g] { position: relative; }
+:root[data-wordwise~="1"] [class^="tcl-"][data-g] { position: relative !important; }
 :root[data-wordwise~="1"] [class^="tcl-"][data-g]::after {
   content: attr(data-g);
   position: absolute;
@@ -28,17 +29,12 @@ export const WORDWISE_CSS = `
 }`
 
 export function ensureWordwiseCss(doc: Document): void {
-  const home = doc.head ?? doc.documentElement
-  if (!home || home.querySelector(`style#${STYLE_ID}`)) return
-  const style = doc.createElement('style')
-  style.id = STYLE_ID
-  style.textContent = WORDWISE_CSS
-  home.append(style)
+  addStyleOnce(doc, STYLE_ID, WORDWISE_CSS)
 }
 
 /** Shows or hides all glosses of a chapter at once; they stay written either way. */
 export function applyWordwiseGate(doc: Document, on: boolean): void {
-  doc.documentElement?.setAttribute('data-wordwise', on ? '1' : '0')
+  setRootAttribute(doc, 'data-wordwise', on ? '1' : '0')
 }
 
 /** Writes the glosses that are new or have changed and answers how many texts that were. */

@@ -1,0 +1,67 @@
+import { beginRewrite } from './rewriteText'
+
+/**
+ * Longest time for which marks are written before the browser gets its turn. Laying out what they
+ * have touched takes it several times as long.
+ */
+const SLICE_MS = 6
+
+/** Work on chapters that pauses wherever it yields. */
+export type Steps = Generator<unknown, void>
+
+const queue: Steps[] = []
+let frame = 0
+let isRunning = false
+
+/**
+ * Runs work on the text of chapters, a slice in each frame and the first one at once, so that a short
+ * chapter is done on return. Only one piece of work runs at a time: two would replace each other's text.
+ */
+export function runInSlices(steps: Steps): void {
+  queue.push(steps)
+  if (!frame && !isRunning) run(SLICE_MS)
+}
+
+/** For whoever needs the text as it will stay. */
+export function finishTextPasses(): void {
+  if (!isRunning) run(Number.POSITIVE_INFINITY)
+}
+
+/** One pass over a chapter, given as steps that each tell how many texts they have replaced. */
+export function* rewriteGradually(
+  doc: Document,
+  pass: Iterable<number>,
+): Generator<unknown, number> {
+  const finish = beginRewrite(doc)
+  let replaced = 0
+  try {
+    for (const count of pass) {
+      replaced += count
+      yield
+    }
+  } finally {
+    finish(replaced)
+  }
+  return replaced
+}
+
+function run(duration: number): void {
+  cancelAnimationFrame(frame)
+  frame = 0
+  isRunning = true
+  const end = performance.now() + duration
+  while (queue[0] && performance.now() < end) {
+    if (isDone(queue[0])) queue.shift()
+  }
+  isRunning = false
+  if (queue.length) frame = requestAnimationFrame(() => run(SLICE_MS))
+}
+
+function isDone(steps: Steps): boolean {
+  try {
+    return steps.next().done === true
+  } catch (error) {
+    console.error('[Marks] chapter left as it is:', error)
+    return true
+  }
+}

@@ -1,0 +1,21 @@
+import colors from '../tierColors.css?inline'
+
+/**
+ * A span must not be noticed by itself: neither the book's rules for spans nor the reader's rules for all
+ * elements may change the type in it, or lines would break elsewhere.
+ */
+const RESET = `
+[class^="tcl-"] { all: unset !important; }
+[class^="tcl-"]::before, [class^="tcl-"]:not([data-g])::after { content: none !important; }`
+
+const gateRule = (gate: string, name: string) =>
+  `:root${gate} .tcl-${name} { color: var(--tier-${name}) !important; }`
+
+/** Only the attributes of the root decide what shows. */
+export const TIER_CSS = [
+  colors,
+  RESET,
+  ...[0, 1, 2, 3, 4, 5, 6, 7].map((tier) => gateRule(`[data-tier-on~="${tier}"]`, String(tier))),
+  ...[0, 1, 2].map((segment) => gateRule('[data-tier-on~="7"]', `beyond-${segment}`)),
+  gateRule('[data-tier-on~="1"][data-tier-simple="1"]', 'simple'),
+].join('\n')
