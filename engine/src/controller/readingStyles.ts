@@ -18,18 +18,27 @@ export const BLACK_HEADING_CLASS = 'nuvik-black-heading'
 const MONOSPACE = "'Consolas', 'Monaco', 'Courier New', monospace"
 const HEADING_SIZES = [2, 1.5, 1.17, 1, 0.83, 0.67]
 
-/** A div that holds nothing but text is a paragraph too. */
-const TEXT_DIV = 'div:where(:not(:has(:not(b, a, em, i, strong, u, span))))'
+/**
+ * A div that holds nothing but text is a paragraph too. Every tag has its selector, here and below: a
+ * list in `:is` would be tried on each of the thousands of coloured words in a chapter.
+ */
+const TEXT_TAGS = [
+  'p',
+  'li',
+  'dd',
+  'font',
+  'div:where(:not(:has(:not(b, a, em, i, strong, u, span))))',
+]
 // The condition adds no weight, so that a book's own classes still win where they may.
-const TEXT_BLOCKS = `:is(p, li, dd, font, ${TEXT_DIV}):where(:not(blockquote, blockquote *))`
+const TEXT_BLOCKS = TEXT_TAGS.map((tag) => `${tag}:where(:not(blockquote, blockquote *))`).join()
 
 /** A paragraph with nothing but a picture in it, alone, in a span or behind a link. */
 const LONE_PICTURE = `img:only-child:not(.${TEXT_PICTURE_CLASS})`
-const PICTURE_BLOCKS = [
-  `:is(p, div):has(> ${LONE_PICTURE})`,
-  `:is(p, div):has(> span:only-child > ${LONE_PICTURE})`,
-  `:is(p, div):has(> a:first-child + img:last-child:not(.${TEXT_PICTURE_CLASS}))`,
-]
+const PICTURE_BLOCKS = ['p', 'div'].flatMap((tag) => [
+  `${tag}:has(> ${LONE_PICTURE})`,
+  `${tag}:has(> span:only-child > ${LONE_PICTURE})`,
+  `${tag}:has(> a:first-child + img:last-child:not(.${TEXT_PICTURE_CLASS}))`,
+])
 
 type Declarations = Record<string, string | number | null | undefined>
 
@@ -113,7 +122,9 @@ export function getCSS(style: Partial<ReaderStyle>): string {
         widows: 2,
       },
     ),
-    rule(`blockquote, blockquote :is(p, li, dd, font, ${TEXT_DIV})`, { 'text-indent': 0 }),
+    rule(['blockquote', ...TEXT_TAGS.map((tag) => `blockquote ${tag}`)].join(), {
+      'text-indent': 0,
+    }),
     rule(':where(blockquote)', {}, unlessBookStyles({ 'text-align': 'initial' })),
     // The quotation alone: margins on the words in it would tear its lines apart.
     rule('blockquote', { 'margin-inline': '1.5em' }),
@@ -127,12 +138,15 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       `.${CENTER_CLASS}, [align="center"], [style*="text-align: center"], [style*="text-align:center"]`,
       { 'text-indent': 0 },
     ),
-    rule(`${PICTURE_BLOCKS}, :is(p, div):has(> img:not(.${TEXT_PICTURE_CLASS}))`, {
-      'text-indent': 'initial',
-      'font-size': 'initial',
-      height: 'initial',
-      width: 'initial',
-    }),
+    rule(
+      `${PICTURE_BLOCKS}, ${['p', 'div'].map((tag) => `${tag}:has(> img:not(.${TEXT_PICTURE_CLASS}))`)}`,
+      {
+        'text-indent': 'initial',
+        'font-size': 'initial',
+        height: 'initial',
+        width: 'initial',
+      },
+    ),
     rule(`${PICTURE_BLOCKS}`, { 'text-align': 'center' }),
     rule(`:is(p, div) > ${LONE_PICTURE}, :is(p, div) > span:only-child > ${LONE_PICTURE}`, {
       'margin-inline': 'auto',

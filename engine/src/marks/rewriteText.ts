@@ -1,23 +1,22 @@
+import { page } from '../controller/page'
 import { bumpDomRev } from './domRevision'
 
 /**
- * Before a pass that replaces text nodes of a chapter without changing its letters: notes what lives
- * in the text. Call the answer after the last change with the number of texts that were replaced.
+ * Runs a pass that replaces text nodes of a chapter without changing its letters, and answers how
+ * many it replaced. Highlights, the reading position and whatever else lives in the text stay.
  */
-export function beginRewrite(doc: Document): (replaced: number) => void {
-  return (replaced) => {
-    if (replaced > 0) bumpDomRev(doc)
-  }
+export function rewriteText(doc: Document, pass: () => number): number {
+  let replaced = 0
+  keepPlaces(doc, () => {
+    replaced = pass()
+  })
+  if (replaced > 0) bumpDomRev(doc)
+  return replaced
 }
 
-/** Runs such a pass in one go and answers how many texts it replaced. */
-export function rewriteText(doc: Document, pass: () => number): number {
-  const finish = beginRewrite(doc)
-  let replaced = 0
-  try {
-    replaced = pass()
-  } finally {
-    finish(replaced)
-  }
-  return replaced
+/** For one part of a longer pass, which ends with `bumpDomRev`. */
+export function keepPlaces(doc: Document, change: () => void): void {
+  const renderer = page.view?.renderer
+  if (renderer?.rewriteText) renderer.rewriteText(doc, change)
+  else change()
 }

@@ -1,4 +1,5 @@
-import { beginRewrite } from './rewriteText'
+import { bumpDomRev } from './domRevision'
+import { keepPlaces } from './rewriteText'
 
 /**
  * Longest time for which marks are written before the browser gets its turn. Laying out what they
@@ -30,17 +31,25 @@ export function finishTextPasses(): void {
 /** One pass over a chapter, given as steps that each tell how many texts they have replaced. */
 export function* rewriteGradually(
   doc: Document,
-  pass: Iterable<number>,
+  pass: Iterator<number, void>,
 ): Generator<unknown, number> {
-  const finish = beginRewrite(doc)
   let replaced = 0
+  let isDone = false
+  const runSlice = () => {
+    const end = performance.now() + SLICE_MS
+    while (!isDone && performance.now() < end) {
+      const { done, value } = pass.next()
+      isDone = done === true
+      replaced += value ?? 0
+    }
+  }
   try {
-    for (const count of pass) {
-      replaced += count
+    while (!isDone) {
+      keepPlaces(doc, runSlice)
       yield
     }
   } finally {
-    finish(replaced)
+    if (replaced) bumpDomRev(doc)
   }
   return replaced
 }
@@ -50,18 +59,16 @@ function run(duration: number): void {
   frame = 0
   isRunning = true
   const end = performance.now() + duration
-  while (queue[0] && performance.now() < end) {
-    if (isDone(queue[0])) queue.shift()
-  }
+  while (queue[0] && performance.now() < end) if (isFinished(queue[0])) queue.shift()
   isRunning = false
   if (queue.length) frame = requestAnimationFrame(() => run(SLICE_MS))
 }
 
-function isDone(steps: Steps): boolean {
+function isFinished(steps: Steps): boolean {
   try {
     return steps.next().done === true
   } catch (error) {
-    console.error('[Marks] chapter left as it is:', error)
+    console.error('[Marks] a chapter stays as it is:', error)
     return true
   }
 }

@@ -14,7 +14,6 @@ export const WLM_CSS = `
   -webkit-box-decoration-break: clone !important;
   box-decoration-break: clone !important;
 }
-[class^="wlm-"]::before, [class^="wlm-"]::after { content: none !important; }
 [class^="wlm-"].wlm-rec {
   /* The margins take back the width of the padding. */
   margin: 0 -4px !important;

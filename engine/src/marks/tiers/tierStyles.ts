@@ -4,9 +4,7 @@ import colors from '../tierColors.css?inline'
  * A span must not be noticed by itself: neither the book's rules for spans nor the reader's rules for all
  * elements may change the type in it, or lines would break elsewhere.
  */
-const RESET = `
-[class^="tcl-"] { all: unset !important; }
-[class^="tcl-"]::before, [class^="tcl-"]:not([data-g])::after { content: none !important; }`
+const RESET = '[class^="tcl-"] { all: unset !important; }'
 
 const gateRule = (gate: string, name: string) =>
   `:root${gate} .tcl-${name} { color: var(--tier-${name}) !important; }`
