@@ -1,3 +1,5 @@
+import { page } from '../controller/page'
+import { nameLanguage } from '../view/documents'
 import { bindArticleEnd } from './articleEnd'
 import { firstPaintTierDoc, scheduleTierEnsure } from './tiers/painting'
 import { tiers } from './tiers/state'
@@ -5,6 +7,7 @@ import { colorsSettled } from './tiers/waiting'
 
 /** A chapter document has loaded and is about to be laid out: its text must not change yet. */
 export function onDocumentReady(doc: Document): void {
+  if (page.view) nameLanguage(doc, page.view.language)
   bindArticleEnd(doc)
   requestAnimationFrame(() => firstPaintTierDoc(doc))
 }

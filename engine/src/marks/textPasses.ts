@@ -7,12 +7,16 @@ import { keepPlaces } from './rewriteText'
  */
 const SLICE_MS = 6
 
+/** The same while a reader waits for a chapter that is not laid out meanwhile. */
+const HURRIED_SLICE_MS = 30
+
 /** Work on chapters that pauses wherever it yields. */
 export type Steps = Generator<unknown, void>
 
 const queue: Steps[] = []
 let frame = 0
 let isRunning = false
+let isHurried = false
 
 /**
  * Runs work on the text of chapters, a slice in each frame and the first one at once, so that a short
@@ -21,6 +25,10 @@ let isRunning = false
 export function runInSlices(steps: Steps): void {
   queue.push(steps)
   if (!frame && !isRunning) run(SLICE_MS)
+}
+
+export function hurry(isNeeded: boolean): void {
+  isHurried = isNeeded
 }
 
 /** For whoever needs the text as it will stay. */
@@ -61,7 +69,8 @@ function run(duration: number): void {
   const end = performance.now() + duration
   while (queue[0] && performance.now() < end) if (isFinished(queue[0])) queue.shift()
   isRunning = false
-  if (queue.length) frame = requestAnimationFrame(() => run(SLICE_MS))
+  if (queue.length)
+    frame = requestAnimationFrame(() => run(isHurried ? HURRIED_SLICE_MS : SLICE_MS))
 }
 
 function isFinished(steps: Steps): boolean {

@@ -1,19 +1,26 @@
+import { setRootAttribute } from '../shared/chapterRoot'
 import type { SectionDocument } from '../shared/renderer'
 import { emit } from './events'
 import { wireImages } from './images'
+import type { LanguageInfo } from './language'
 import { stripLinkLooks, wireLinks } from './links'
 import type { Reading } from './reading'
 import { wireTaps } from './taps'
 
 /** A section became the current one: its document learns the book's language and answers taps. */
 export function onLoad(reading: Reading, { doc, index }: SectionDocument): void {
-  const { canonical = '', direction = '', isCJK } = reading.language
-  const root = doc.documentElement
-  if (!root.getAttribute('lang')) root.setAttribute('lang', canonical)
-  if (!isCJK && !root.getAttribute('dir')) root.setAttribute('dir', direction)
+  nameLanguage(doc, reading.language)
   wire(reading, doc, index)
   reading.translator.observeDocument(doc)
   emit(reading.view, 'load', { doc, index })
+}
+
+/** Costs a new layout, unless it is done before the first. */
+export function nameLanguage(doc: Document, language: LanguageInfo): void {
+  const { canonical = '', direction = '', isCJK } = language
+  const root = doc.documentElement
+  if (!root.getAttribute('lang')) setRootAttribute(doc, 'lang', canonical)
+  if (!isCJK && !root.getAttribute('dir')) setRootAttribute(doc, 'dir', direction)
 }
 
 /** In scrolled flow a neighbour can be tapped before it is current. */

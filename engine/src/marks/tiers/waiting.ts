@@ -1,5 +1,6 @@
 import { tierDocReady } from '../chapterDocuments'
 import { tierCounts } from '../debugCounts'
+import { hurry } from '../textPasses'
 import { tiers } from './state'
 
 /** Longest time that a chapter waits for its colours before it is shown. */
@@ -8,10 +9,11 @@ const TIER_GATE_TIMEOUT_MS = 600
 const waiting = new Map<() => void, Document>()
 
 /** Ends when a chapter has all its colours, or when the reader has waited long enough. */
-export function colorsSettled(doc: Document): Promise<void> {
-  if (tierDocGateSettled(doc)) return Promise.resolve()
+export async function colorsSettled(doc: Document): Promise<void> {
+  if (tierDocGateSettled(doc)) return
   tierCounts.gateWaits += 1
-  return new Promise((resolve) => {
+  const rest = pauseLayout(doc)
+  await new Promise<void>((resolve) => {
     const timer = setTimeout(() => {
       tierCounts.gateTimeouts += 1
       console.debug(`[TC] gate timeout (${TIER_GATE_TIMEOUT_MS}ms) — release without full settle`)
@@ -25,7 +27,17 @@ export function colorsSettled(doc: Document): Promise<void> {
       resolve()
     }
     waiting.set(open, doc)
+    hurry(true)
   })
+  hurry(waiting.size > 0)
+  rest()
+}
+
+/** Nobody sees the chapter yet, so the browser need not lay it out after each step. */
+function pauseLayout(doc: Document): () => void {
+  const frame = doc.defaultView?.frameElement as HTMLElement | null | undefined
+  frame?.style.setProperty('content-visibility', 'hidden')
+  return () => frame?.style.removeProperty('content-visibility')
 }
 
 /** Shows the chapters that have waited for nothing but what has just happened. */
