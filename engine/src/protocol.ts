@@ -142,7 +142,8 @@ export interface ExtraEvents {
   onExternalLink: string
   onFootnoteClose: undefined
   onPullUp: undefined
-  onSearch: unknown
+  /** `process` tells how far a search has come; anything else is what it has found. */
+  onSearch: object
   translateText: string
 }
 

@@ -78,6 +78,11 @@ export class TTS {
     return this.#show(visible ?? sentences.last())?.text
   }
 
+  /** Position of the current sentence in the chapter; −1 before the first move. */
+  get index(): number {
+    return this.#list().index
+  }
+
   currentDetail(): SentenceDetail | undefined {
     const sentences = this.#list()
     return detailOf(sentences.current ?? sentences.next())

@@ -13,6 +13,7 @@ import { hideLookupHighlight, showLookupHighlight } from './lookupHighlight'
 import { goToCfi, goToHref, goToPercent, nextPage, prevPage } from './navigation'
 import { page } from './page'
 import * as readAloud from './readAloud'
+import { search } from './search'
 import { clearNativeSelection, clearSelection, handleSelection } from './selection/payload'
 import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
 import { changeStyle } from './styling'
@@ -55,6 +56,7 @@ export function installPageFunctions(): void {
     showLookupHighlight,
     hideLookupHighlight,
     ...readAloud,
+    search,
     clearSelection,
     clearNativeSelection,
     showContextMenu,

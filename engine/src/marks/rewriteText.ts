@@ -6,17 +6,17 @@ import { bumpDomRev } from './domRevision'
  * many it replaced. Highlights, the reading position and whatever else lives in the text stay.
  */
 export function rewriteText(doc: Document, pass: () => number): number {
-  let replaced = 0
-  keepPlaces(doc, () => {
-    replaced = pass()
-  })
+  const replaced = keepingPlaces(doc, pass)
   if (replaced > 0) bumpDomRev(doc)
   return replaced
 }
 
 /** For one part of a longer pass, which ends with `bumpDomRev`. */
-export function keepPlaces(doc: Document, change: () => void): void {
-  const renderer = page.view?.renderer
-  if (renderer?.rewriteText) renderer.rewriteText(doc, change)
-  else change()
+export function keepingPlaces<T>(doc: Document, change: () => T): T {
+  const putBack = page.view?.renderer.keepText?.(doc)
+  try {
+    return change()
+  } finally {
+    putBack?.()
+  }
 }

@@ -1,5 +1,5 @@
 import { bumpDomRev } from './domRevision'
-import { keepPlaces } from './rewriteText'
+import { keepingPlaces } from './rewriteText'
 
 /**
  * Longest time for which marks are written before the browser gets its turn. Laying out what they
@@ -53,7 +53,7 @@ export function* rewriteGradually(
   }
   try {
     while (!isDone) {
-      keepPlaces(doc, runSlice)
+      keepingPlaces(doc, runSlice)
       yield
     }
   } finally {
