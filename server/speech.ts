@@ -55,7 +55,6 @@ function createSpeaker() {
     const started = new Worker(new URL('./speech.worker.mjs', import.meta.url), {
       execArgv: ['--no-warnings'],
     })
-    started.unref()
     started.on('message', ({ id, audio, error }) => {
       if (audio) pending.get(id)?.resolve(audio)
       else pending.get(id)?.reject(new Error(error))
@@ -66,6 +65,8 @@ function createSpeaker() {
       pending.clear()
       worker = undefined
     })
+    // Only now: listening would hold the process again.
+    started.unref()
     return started
   }
 
