@@ -22,6 +22,8 @@ const store = (name: string) => storeMedia(name, new Uint8Array([1]), 'audio/mpe
 
 beforeEach(async () => {
   played.length = 0
+  // Sounds that are not stored stay on their way.
+  vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
     this: HTMLMediaElement,
   ) {
@@ -114,11 +116,9 @@ test('styles of a card stay on the card', () => {
 test('an app card shows its word as a header once its sound is there', async () => {
   const { front, back } = wordCardSides('run', 'rʌn', [{ pos: 'v.', text: '跑' }])
   const card = { word: 'run', phonetic: 'rʌn', isNuvik: true, soundFilename: 'run.mp3' }
-  const getting = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
   show({ ...card, html: front })
   expect(face().textContent).toBe('run')
   expect(face().querySelector('.vesk-play-btn--missing')).not.toBeNull()
-  getting.mockRestore()
 
   await store('run.mp3')
   await preloadCardAudio(['run.mp3'])
