@@ -18,6 +18,7 @@ import {
   sideAlong,
   writePosition,
 } from './flow'
+import { logIdentity } from './identityLog'
 import { keepText } from './keepText'
 import { setOverflow } from './layoutPass'
 import { stopMoves } from './moves'
@@ -33,7 +34,7 @@ import { buildShadow } from './shadow'
 import { snap } from './snap'
 import { type ChapterStyles, createState, type PaginatorState } from './state'
 import { setOpacity, setStyles } from './styles'
-import { bindTouch, listenToTouch } from './touch'
+import { bindTouch, listenToTouch, listenToWheel } from './touch'
 
 /** Layout attributes and the custom properties behind them. */
 const LAYOUT_PROPERTIES: Record<string, string> = {
@@ -64,14 +65,14 @@ export class Paginator extends HTMLElement implements Renderer {
   readonly #sizeObserver = new ResizeObserver(() => this.render())
   readonly #colorScheme = matchMedia('(prefers-color-scheme: dark)')
   readonly #recolor = () => this.#state.view && applyBackground(this.#state)
-  readonly #takeOver = () => {
-    this.#state.restoring = false
-  }
 
   constructor() {
     super()
     const state = createState(this, buildShadow(this), {
-      enterNeighbour: () => enterNeighbour(state),
+      enterNeighbour: (reason) => {
+        logIdentity(state, reason)
+        return enterNeighbour(state)
+      },
       prepareNeighbours: () => {
         if (isScrolled(state)) maintainWindow(state)
         else if (mayHaveNeighbours(state)) preparePreviews(state)
@@ -85,7 +86,7 @@ export class Paginator extends HTMLElement implements Renderer {
       bindTouch(state, (event as CustomEvent<SectionDocument>).detail.doc)
     this.addEventListener('load', bindDocument)
     this.addEventListener('preview-load', bindDocument)
-    this.addEventListener('wheel', this.#takeOver, { passive: true })
+    listenToWheel(state, this)
     this.#colorScheme.addEventListener('change', this.#recolor)
   }
 
@@ -95,7 +96,6 @@ export class Paginator extends HTMLElement implements Renderer {
     clearTimeout(this.#state.jump.pullTimer)
     stopWatchingRestore(this.#state)
     this.#state.restoring = false
-    this.removeEventListener('wheel', this.#takeOver)
   }
 
   attributeChangedCallback(name: string, _old: string | null, value: string | null): void {

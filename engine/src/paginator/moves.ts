@@ -32,7 +32,8 @@ export async function moveTo(
   const from = position(state)
   const shift = followText(state)
   const far = Math.abs(from - distance) > 1
-  const wished = speed !== undefined || (animated && state.host.hasAttribute('animated'))
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const wished = speed !== undefined || (animated && state.host.hasAttribute('animated') && !isCalm)
   // A page in the background gets no frames to animate in.
   if (far && wished && !document.hidden) {
     const isWanted = state.scroll.moves.begin()

@@ -146,7 +146,8 @@ function activeIndex(state: PaginatorState): number | null {
   return indexAt(state, plain > state.index ? point - PROMOTE_HYST : point + PROMOTE_HYST)
 }
 
-function indexAt(state: PaginatorState, point: number): number | null {
+/** The last chapter that begins above a place of the container. */
+export function indexAt(state: PaginatorState, point: number): number | null {
   let found: number | null = null
   for (const { view, index } of chaptersInOrder(state)) {
     if (view.element.offsetTop > point + WALL_TOL) break

@@ -30,7 +30,7 @@ export function settle(state: PaginatorState, reason?: RelocateReason): void {
   if (!state.view || !(pageLength(state) > 0)) return
   if (isScrolled(state)) {
     if (state.restoring) holdStill(state)
-    if (state.afterMove.enterNeighbour()) return
+    if (state.afterMove.enterNeighbour(reason)) return
   } else if (reason === 'scroll' && isDragging(state)) {
     // Finding the visible text measures the whole chapter, too slow under a moving finger.
     state.touch.reportOwed = true

@@ -1,7 +1,7 @@
 import type { CardGestureCache, CardGestureLayer } from '../card-gesture-layer'
 import type { Anchor, EngineSection } from '../shared/book'
 import { LatestRequest } from '../shared/latestRequest'
-import type { TouchState } from '../shared/renderer'
+import type { RelocateReason, TouchState } from '../shared/renderer'
 import type { ChapterView } from './chapterView'
 import type { Writing } from './direction'
 import type { ShadowParts } from './shadow'
@@ -104,7 +104,7 @@ export interface PaginatorState {
 /** What follows a move beyond reporting it. */
 export interface AfterMove {
   /** True when the reader has scrolled into another chapter, which then reports instead. */
-  enterNeighbour(): boolean
+  enterNeighbour(reason: RelocateReason | undefined): boolean
   prepareNeighbours(): void
 }
 

@@ -25,6 +25,7 @@ export function bindTouch(state: PaginatorState, doc: Document): void {
   if (state.touch.boundDocuments.has(doc)) return
   state.touch.boundDocuments.add(doc)
   listenToTouch(state, doc)
+  listenToWheel(state, doc)
 }
 
 export function listenToTouch(state: PaginatorState, target: EventTarget): void {
@@ -34,6 +35,14 @@ export function listenToTouch(state: PaginatorState, target: EventTarget): void 
   listen('touchmove', moveTouch)
   listen('touchend', endTouch)
   listen('touchcancel', cancelTouch)
+}
+
+/** Whoever turns a wheel is no longer waiting for the saved position. */
+export function listenToWheel(state: PaginatorState, target: EventTarget): void {
+  const takeOver = () => {
+    state.restoring = false
+  }
+  target.addEventListener('wheel', takeOver, { passive: true })
 }
 
 function startTouch(state: PaginatorState, event: TouchEvent): void {

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { openBook, prose, resize, restyle, settled } from './openBook'
+
+/** Everything a reader and the app can do, in a hurry; a failing seed fails again. */
+test.each([7, 21, 42])('whatever happens at once ends on a page of the book, %i', async (seed) => {
+  const pick = chooser(seed)
+  const chapters = Array.from({ length: 7 }, (_, i) => ({
+    body: prose(`c${i}_`, pick([0, 1, 3, 9])),
+    css: pick(['', '', 'html { writing-mode: vertical-rl }', 'html { direction: rtl }']),
+    broken: i === 4,
+  }))
+  const book = openBook(chapters, { attributes: { animated: 'true' } })
+  const { paginator, reports, holds } = book
+  const failures: unknown[] = []
+  const goTo = (index: number) =>
+    paginator
+      .goTo({ index, anchor: pick([0, 0.5, 1]) })
+      .catch((error) => String(error).includes('damaged') || failures.push(error))
+  const acts = [
+    () => paginator.next(),
+    () => paginator.next(),
+    () => paginator.prev(),
+    () => goTo(pick([0, 1, 2, 3, 4, 5, 6])),
+    () => resize(book, pick([300, 400, 800]), pick([400, 600])),
+    () => restyle(book, `body { font-size: ${pick([12, 16, 22])}px }`),
+    () => paginator.setAttribute('flow', pick(['paginated', 'scrolled'])),
+    () => paginator.toggleAttribute('card-gesture-active'),
+    () => paginator.scrolled && paginator.setScrollPosition(pick([0, 200, 900])),
+    () => paginator.scrollBy(pick([-300, 300]), pick([-700, 50, 700])),
+  ]
+  await goTo(0)
+  for (let act = 0; act < 40; act++) {
+    pick(acts)()
+    await new Promise((resolve) => setTimeout(resolve, pick([0, 0, 10, 60])))
+  }
+  await settled(book, 40)
+  paginator.setAttribute('flow', 'paginated')
+  await goTo(5)
+  await settled(book, 40)
+
+  expect(failures).toEqual([])
+  expect(reports.at(-1)!.index).toBe(5)
+  expect(paginator.start / paginator.size).toBeCloseTo(paginator.page)
+  const shown = paginator.shadowRoot!.getElementById('container')!.childElementCount
+  expect(holds.reduce((sum, count) => sum + count)).toBe(shown)
+  paginator.destroy()
+  await settled(book)
+  expect(new Set(holds)).toEqual(new Set([0]))
+})
+
+function chooser(seed: number): <T>(list: T[]) => T {
+  let state = seed
+  return (list) => {
+    state = (state * 1103515245 + 12345) % 0x80000000
+    return list[Math.floor((state / 0x80000000) * list.length)]!
+  }
+}
