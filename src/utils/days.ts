@@ -11,6 +11,12 @@ export function addDays(time: number, days: number): number {
   return date.setDate(date.getDate() + days)
 }
 
+/** The local midnight that begins the Monday of a time's week. */
+export function startOfWeek(time: number): number {
+  const daysSinceMonday = (new Date(time).getDay() + 6) % 7
+  return startOfDay(addDays(time, -daysSinceMonday))
+}
+
 /** Calendar days from one time to another; rounding evens out the days of a clock change. */
 export function daysBetween(from: number, to: number): number {
   return Math.round((startOfDay(to) - startOfDay(from)) / DAY_MS)

@@ -5,7 +5,7 @@ import {
   useLayoutEffect,
   useState,
 } from 'react'
-import { useDelayedSkeleton } from './delayedSkeleton'
+import { useDelayedSkeleton } from '../delayedIndicator'
 
 interface SkeletonGateProps {
   /** The content has what it needs to draw itself. */
