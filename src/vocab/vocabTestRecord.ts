@@ -18,3 +18,17 @@ export async function readVocabTestLatest(): Promise<VocabTestRecord | null> {
   const record = parseJsonRecord(stored) as VocabTestRecord | undefined
   return record && Number.isFinite(record.estimateSize) && record.estimateSize > 0 ? record : null
 }
+
+let estimate: number | null | undefined
+
+/** The size of the user's vocabulary by the latest test; null before the first one. */
+export async function loadVocabEstimate(): Promise<number | null> {
+  const record = await readVocabTestLatest()
+  estimate = record?.estimateSize ?? null
+  return estimate
+}
+
+/** The estimate as it was last read, for the first frame; undefined while nobody has asked. */
+export function peekVocabEstimate(): number | null | undefined {
+  return estimate
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { batchColor, formatBatchChange, vocabLogKind } from '../changeLog'
+
+test.each([
+  ['a new test may lower the estimate', 'mle_test', 'mle_test', -1, -50, '--primary', '-50'],
+  ['a confirmed word was known before', 'review', 'reMastered', 1, 12, '--primary', '+12'],
+  ['a forgotten word is a loss', 'review', 'again', -1, -3, '--rose', '-3'],
+  ['nothing moved', 'mle_test', 'mle_test', 0, 0, '--primary', '✓ 7'],
+] as const)('%s', (_, source, changeType, direction, netChange, color, text) => {
+  const batch = { source, changeType, direction, netChange, count: 7 }
+  expect([batchColor(batch), formatBatchChange(batch)]).toEqual([color, text])
+})
+
+test('a kind of change from a newer release goes by its own name', () => {
+  expect(vocabLogKind('constructor').label).toBe('constructor')
+})

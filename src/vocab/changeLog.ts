@@ -1,0 +1,70 @@
+import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '../db/database'
+import type { IconName } from '../shell/look/Icon'
+
+/** Batches read at a time for the list of changes. */
+export const VOCAB_LOG_PAGE_SIZE = 30
+
+/** Words of one batch drawn at first, and added whenever their end comes near. */
+export const BATCH_DETAIL_RENDER_STEP = 200
+
+/** The sources that the list can be narrowed to. */
+export const VOCAB_LOG_FILTERS: readonly { source: VocabChangeSource; label: string }[] = [
+  { source: 'review', label: '复习' },
+  { source: 'reading', label: '阅读' },
+  { source: 'spot_check', label: '体检' },
+  { source: 'mle_test', label: '测试' },
+]
+
+interface VocabLogKind {
+  label: string
+  /** A style variable. */
+  color: string
+  icon: IconName
+}
+
+const VOCAB_LOG_KINDS = new Map<string, VocabLogKind>([
+  ['newMastered', { label: '复习新增', color: '--primary', icon: 'plus' }],
+  ['reMastered', { label: '复习恢复', color: '--primary', icon: 'refresh' }],
+  ['again', { label: '复习扣除', color: '--rose', icon: 'minus' }],
+  ['readingRecognized', { label: '阅读识别', color: '--primary', icon: 'book' }],
+  ['readingConfirmed', { label: '阅读确认', color: '--primary', icon: 'check' }],
+  ['readingPenalty', { label: '阅读收录', color: '--amber', icon: 'bookmark' }],
+  ['spotCheckConfirmed', { label: '体检确认', color: '--primary', icon: 'target' }],
+  ['spotCheckCorrected', { label: '体检修正', color: '--rose', icon: 'target' }],
+  ['spotCheck', { label: '体检', color: '--primary', icon: 'target' }],
+  ['mle_test', { label: '词汇测试', color: '--primary', icon: 'chart' }],
+])
+
+/** How a kind of change is shown; one that is not known goes by its own name. */
+export function vocabLogKind(changeType: string): VocabLogKind {
+  return (
+    VOCAB_LOG_KINDS.get(changeType) ?? { label: changeType, color: '--text-muted', icon: 'info' }
+  )
+}
+
+type Change = Pick<VocabChangeBatch, 'source' | 'changeType' | 'netChange'>
+
+/** Only a change of what the user was thought to know takes the colour of a gain or a loss. */
+export function batchColor(batch: Change | undefined): string {
+  const isNeutral = !batch || batch.source === 'mle_test' || isConfirmBatch(batch)
+  return signColor(isNeutral ? 0 : batch.netChange)
+}
+
+/** The change of the total; a batch that could not move it tells how many words it confirms. */
+export function formatBatchChange({
+  direction,
+  count,
+  netChange,
+}: Pick<VocabChangeBatch, 'direction' | 'count' | 'netChange'>): string {
+  return direction === 0 ? `✓ ${count}` : formatSigned(netChange)
+}
+
+/** The style variable of a gain, a loss or neither. */
+export function signColor(change: number): string {
+  if (change === 0) return '--primary'
+  return change > 0 ? '--emerald' : '--rose'
+}
+
+export function formatSigned(change: number): string {
+  return change > 0 ? `+${change}` : String(change)
+}
