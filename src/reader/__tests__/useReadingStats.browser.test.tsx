@@ -1,0 +1,39 @@
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { dateKey, db, upsertReadingTime } from '../../db/database'
+import type { ReadingRange } from '../readingPeriod'
+import { readingStatsCache, useReadingStats } from '../readingStats'
+
+function Total({ range }: { range: ReadingRange }) {
+  const stats = useReadingStats(range, 0)
+  return stats && `${stats.timeRange} ${stats.totalMs / 60_000}`
+}
+
+test('figures follow the reading, and those at hand show at once for another period', async () => {
+  await Promise.all(db.tables.map((table) => table.clear()))
+  const readMinute = () =>
+    upsertReadingTime(1, [
+      { dateKey: dateKey(Date.now()), hour: 8, deltaMs: 60_000, isNewSession: false },
+    ])
+  await readMinute()
+  await readingStatsCache.prefetch({ timeRange: 'week', offset: 0 })
+  await readingStatsCache.prefetch({ timeRange: 'month', offset: 0 })
+
+  const seen: string[] = []
+  const page = document.createElement('div')
+  new MutationObserver(() => seen.push(page.textContent)).observe(page, {
+    childList: true,
+    characterData: true,
+    subtree: true,
+  })
+  const root = createRoot(page)
+  const shows = (text: string) => vi.waitFor(() => expect(page.textContent).toBe(text))
+  root.render(<Total range="week" />)
+  await shows('week 1')
+  await readMinute()
+  await shows('week 2')
+  root.render(<Total range="month" />)
+  await shows('month 2')
+  expect(seen).toEqual(['week 1', 'week 2', 'month 1', 'month 2'])
+  root.unmount()
+})
