@@ -1,4 +1,4 @@
-import { addDays, isCardDue, sortDueCards, startOfDay } from './days'
+import { addDays, isCardDue, isLearningCard, sortDueCards, startOfDay } from './days'
 import { getDecks } from './decks'
 import {
   fetchNewCardPage,
@@ -82,7 +82,7 @@ export async function getDueCardsForDeckIds(
   const tomorrow = addDays(startOfDay(now), 1)
   const cards = await db.cards.where('nextReviewAt').between(1, tomorrow, true, true).toArray()
   return cards
-    .filter((card) => inScope.has(card.deckId) && (isLearning(card) || isCardDue(card, now)))
+    .filter((card) => inScope.has(card.deckId) && (isLearningCard(card) || isCardDue(card, now)))
     .sort(sortDueCards)
 }
 
@@ -95,8 +95,8 @@ function prepareDueCards(
   return db.transaction('rw', db.cards, db.settings, async () => {
     await resetStaleLearning(deckIds, now)
     const due = await getDueCardsForDeckIds(deckIds, now)
-    const learningCards = due.filter(isLearning)
-    const others = due.filter((card) => !isLearning(card))
+    const learningCards = due.filter(isLearningCard)
+    const others = due.filter((card) => !isLearningCard(card))
     if ((await getSetting(OVERDUE_REDISTRIBUTION_KEY)) === 'false') {
       const reviewCards = others.filter((card) => card.type === CardType.Review)
       return { reviewCards, learningCards, redistributedCount: 0 }
@@ -164,8 +164,4 @@ async function findNewCards(
     if (newCards.length > 0) return { ...source, newCardBookId: rootId, newCards }
   }
   return { ...source, newCardBookId: null, newCards: [] }
-}
-
-function isLearning({ type }: Card): boolean {
-  return type === CardType.Learn || type === CardType.Relearn
 }

@@ -34,7 +34,7 @@ type DueFields = Pick<Card, 'type' | 'queue' | 'nextReviewAt'>
 export function isCardDue({ type, queue, nextReviewAt }: DueFields, now = Date.now()): boolean {
   if (nextReviewAt === -1) return false
   if (type === CardType.New && queue === CardQueue.New) return true
-  if (isLearning({ type })) return nextReviewAt <= now
+  if (isLearningCard({ type })) return nextReviewAt <= now
   if (type === CardType.Review && queue === CardQueue.Review) {
     return startOfDay(nextReviewAt) <= startOfDay(now)
   }
@@ -63,12 +63,12 @@ export function sortDueCards(a: OrderFields, b: OrderFields): number {
 }
 
 function dueRank(card: OrderFields): number {
-  if (isLearning(card)) return 0
+  if (isLearningCard(card)) return 0
   if (card.type === CardType.New) return card.learnStep === -1 ? 1 : 2
   return 3
 }
 
-function isLearning({ type }: Pick<Card, 'type'>): boolean {
+export function isLearningCard({ type }: Pick<Card, 'type'>): boolean {
   return type === CardType.Learn || type === CardType.Relearn
 }
 

@@ -12,13 +12,16 @@ export function highlightWordParts(text: string, word: string, inflection?: stri
   if (!text || !patterns.size) return text
   // Splitting by a group puts the matches at the odd places.
   return text
-    .split(new RegExp(`(${[...patterns.values()].join('|')})`, 'gi'))
+    .split(new RegExp(`(${[...patterns.values()].join('|')})`, 'giu'))
     .map((part, index) => (index % 2 ? emphasised(part, index) : part))
     .filter((part) => part !== '')
 }
 
+/** The pattern's own word boundary takes the last letter of "café" for a space. */
+const LETTER = '[\\p{Script=Latin}\\d_]'
+
 function patternOf(word: string): string {
-  return `\\b${escapeRegExp(word)}(?:s|es|ed|ing|er|est)?\\b`
+  return `(?<!${LETTER})${escapeRegExp(word)}(?:s|es|ed|ing|er|est)?(?!${LETTER})`
 }
 
 function emphasised(part: string, key: number): ReactNode {

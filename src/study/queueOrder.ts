@@ -1,5 +1,7 @@
-import { isCardDue } from '../db/days'
+import { isCardDue, isLearningCard } from '../db/days'
 import { type Card, CardType, SEC_PER_DAY } from '../db/schema'
+
+export { isLearningCard }
 
 /** Learning cards that come back within this time stand at the front of a new queue and get a timer. */
 export const SHORT_TERM_SECS = 3600
@@ -24,10 +26,6 @@ export interface QueueChange {
 export interface RatedQueueChange extends QueueChange {
   /** The rated card was new and the counters still belong to an earlier day. */
   crossedMidnight: boolean
-}
-
-export function isLearningCard(card: Card): boolean {
-  return card.type === CardType.Learn || card.type === CardType.Relearn
 }
 
 export function learningCardsByDue(queue: readonly Card[]): Card[] {

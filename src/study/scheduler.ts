@@ -6,6 +6,7 @@ import {
   type Grade,
   Rating,
   type RecordLogItem,
+  S_MIN,
   State,
 } from 'ts-fsrs'
 import {
@@ -54,10 +55,13 @@ export function createReviewScheduler(): FSRS {
 /** A card without a memory state is scheduled like a new one, whatever its type. */
 export function toFsrsCard(card: Card, now = Date.now()): FsrsCard {
   if (card.type === CardType.New || card.stability === 0) return createEmptyCard(new Date(now))
-  const { lastReviewAt, nextReviewAt, interval } = card
+  const { nextReviewAt, interval } = card
+  // The clock may have been ahead at the last rating; the scheduler refuses a time before it.
+  const lastReviewAt = Math.min(card.lastReviewAt, now)
   return {
     due: new Date(nextReviewAt > 0 ? nextReviewAt : now),
-    stability: card.stability,
+    // Cards of the first version with an interval of a minute have less than the scheduler takes.
+    stability: Math.max(card.stability, S_MIN),
     difficulty: card.difficulty,
     elapsed_days: lastReviewAt > 0 ? (now - lastReviewAt) / (SEC_PER_DAY * 1000) : 0,
     scheduled_days: interval > 0 ? interval / SEC_PER_DAY : 0,

@@ -125,6 +125,8 @@ test.each([
 test.each([
   ['She runs; he ran, a rerun.', 'run', 'ran', 'She [runs]; he [ran], a rerun.'],
   ['Run it', ' run ', 'RUN', '[Run] it'],
+  ['跑run步 to the café, éclairs', 'café', 'clair', '跑run步 to the [café], éclairs'],
+  ['他run了', 'run', undefined, '他[run]了'],
   ['x*y (a)', 'x*y', undefined, '[x*y] (a)'],
   ['nothing', ' ', undefined, 'nothing'],
 ])('highlighting in %j', (text, word, inflection, expected) => {

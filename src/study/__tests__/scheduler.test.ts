@@ -53,6 +53,8 @@ test.each([
   ['a review, again', reviewed, 0, { ...Relearn, interval: 300, lapses: 1 }],
   ['a relearning card, good', relearning, 3, Review],
   ['a review without a memory state', { ...reviewed, stability: 0 }, 0, { ...Learn, interval: 60 }],
+  ['a review of a minute', { ...reviewed, interval: 60, stability: 60 / day }, 3, Review],
+  ['a review rated while the clock was ahead', { ...reviewed, lastReviewAt: now + 3e8 }, 3, Review],
 ])('%s', (_, subject, ease, expected) => {
   const { cardUpdates, revlogEntry } = scheduleReview(subject, ease, now)
   expect(cardUpdates).toMatchObject(expected)
