@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Paginator } from '../element'
 import { type Chapter, type OpenBook, openBook, prose, settled } from './openBook'
 
 const writings: [string, Partial<Chapter>][] = [
@@ -21,6 +22,29 @@ test.each(ways)('turning leads through the book and back, %s', async (_, look, f
   expect(missing(await turnToEnd(book, -1), chapters)).toEqual([])
   expect(paginator.atStart).toBe(true)
 })
+
+test.each(ways)(
+  'no frame without text on the way into the next chapter, %s',
+  async (_, look, flow) => {
+    const chapters = ['a', 'b'].map((name) => ({ ...look, body: prose(name, 3) }))
+    const book = openBook(chapters, { attributes: { flow, animated: 'true' } })
+    const { paginator, reports } = book
+    await paginator.goTo({ index: 0, anchor: 1 })
+    await settled(book)
+    const blank: number[] = []
+    let isOver = false
+    const turned = paginator.next().then(() => settled(book))
+    turned.finally(() => {
+      isOver = true
+    })
+    for (let frame = 0; !isOver; frame++) {
+      await new Promise(requestAnimationFrame)
+      if (!showsText(paginator)) blank.push(frame)
+    }
+    expect(blank).toEqual([])
+    expect(reports.at(-1)!.index).toBe(1)
+  },
+)
 
 test('presses during a turn are dropped and every turn ends on a page', async () => {
   const book = openBook([prose('a', 6), prose('b', 1), prose('c', 6)], {
@@ -81,6 +105,24 @@ async function turnToEnd(book: OpenBook, direction: 1 | -1): Promise<Set<string>
     await settled(book, 3)
   }
   return shown
+}
+
+/** Also counts chapters that only show their edge so far. */
+function showsText(paginator: Paginator): boolean {
+  const screen = paginator.getBoundingClientRect()
+  return [...paginator.shadowRoot!.querySelectorAll('iframe')].some((iframe) => {
+    const frame = iframe.getBoundingClientRect()
+    const texts = iframe.contentDocument?.querySelectorAll('p') ?? []
+    return [...texts]
+      .flatMap((text) => [...text.getClientRects()])
+      .some(
+        (box) =>
+          frame.left + box.right > screen.left + 40 &&
+          frame.left + box.left < screen.right - 40 &&
+          frame.top + box.bottom > screen.top + 40 &&
+          frame.top + box.top < screen.bottom - 40,
+      )
+  })
 }
 
 function wordsOnScreen({ paginator }: OpenBook): string[] {
