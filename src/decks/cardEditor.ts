@@ -1,6 +1,6 @@
 import { parseCardBack, parseStoredDefinitions } from '../db/cardBack'
 import type { Card, CardDefinition, WordLinkGroup } from '../db/schema'
-import type { SenseCandidateGroup } from '../db/senseCandidates'
+import type { SenseCandidateGroup } from '../dictionary/senseCandidates'
 import { collapseLower } from '../utils/foldText'
 import { parseWordLinkGroups } from '../words/linkGroups'
 

@@ -1,4 +1,5 @@
-import type { SenseCandidateGroup, SenseSelection } from '../db/database'
+import type { SenseSelection } from '../db/database'
+import type { SenseCandidateGroup } from '../dictionary/senseCandidates'
 
 /** For pickers of senses where none can have a card yet; one object, so that nothing redraws. */
 export const EMPTY_CARDIFIED_SENSES: ReadonlySet<string> = new Set()

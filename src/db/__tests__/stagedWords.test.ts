@@ -4,7 +4,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../tests/fixtures/savedWord'
 import {
   addStagedWord,
-  addStagedWordFromDictionary,
   DEFAULT_FILTERS,
   db,
   getAllUncardedStagedWords,
@@ -18,17 +17,6 @@ import {
   savedWordSearchScore,
   setHighlightInReaderForWord,
 } from '../database'
-
-vi.mock('../../dictionary/dictionaryClient', () => ({
-  isDictReady: () => true,
-  ensureDictReady: async () => {},
-  lookupWord: async (word: string) => ({
-    primary: {
-      run: { p: 'rʌn', t: 'v. 跑\nn. 赛跑', x: 'Run! 　跑！ | He runs.' },
-      ran: { t: 'v. run的过去式' },
-    }[word],
-  }),
-}))
 
 const now = Date.parse('2024-05-10T09:00')
 
@@ -160,21 +148,4 @@ test.each([
 ])('the query %s scores %s (%s) with %s', (query, word, inflection, score) => {
   const found = savedWordSearchScore({ word, inflection }, query)
   expect(found).toEqual({ hit: score !== null, score: score ?? 0 })
-})
-
-test('a dictionary word is saved with its senses, but not a mere form of another word', async () => {
-  await addStagedWordFromDictionary(' RUN ')
-  expect(await addStagedWordFromDictionary('ran')).toBeNull()
-  expect(await addStagedWordFromDictionary('missing')).toBeNull()
-  expect(await db.stagedWords.toArray()).toMatchObject([
-    {
-      word: 'run',
-      bookId: -1,
-      bookTitle: '词典',
-      pos: 'n.',
-      phonetic: 'rʌn',
-      definition: '[{"pos":"n.","text":"赛跑"},{"pos":"v.","text":"跑"}]',
-      exampleSentence: 'Run!',
-    },
-  ])
 })

@@ -11,7 +11,6 @@ import {
   getCardifiedSentences,
   getWordbookDecks,
   getWordbookWords,
-  prefetchCandidates,
   quickCardFromLookup,
   renameWordbook,
   undoCardifyAction,
@@ -23,18 +22,6 @@ vi.mock('../pronunciation', async (load) => ({
   ...(await load<typeof import('../pronunciation')>()),
   getPronunciationUrl: fetched,
 }))
-vi.mock('../../dictionary/dictionaryClient', () => ({
-  isDictReady: () => true,
-  lookupWord: async (word: string) => {
-    if (word !== 'run') throw new Error('worker gone')
-    const x = [
-      { pos: 'n.', en: 'A long run.', zh: '长跑。' },
-      { pos: 'v.', en: 'Run!', zh: '跑！' },
-    ]
-    return { primary: { t: 'v. 跑\nn. 赛跑', x } }
-  },
-}))
-
 const selection = { pos: 'v.', text: '跑', exampleEn: 'Run!', senseNote: 'fast' }
 
 beforeEach(async () => {
@@ -135,20 +122,4 @@ test('wordbooks have names of their own and know their words', async () => {
     { front: '[sound:run.mp3]Run', definitions: '[{"pos":"v.","text":"跑","example":"Run!"}]' },
   ])
   expect(await getWordbookWords(id)).toEqual(new Set(['run']))
-})
-
-test('the dictionary offers senses with the examples of their part of speech', async () => {
-  const progress = vi.fn()
-  const words = ['run', 'lost', 'run'].map((word, i) => ({ id: i + 1, word }))
-  const candidates = await prefetchCandidates(words, progress)
-  expect([...candidates.keys()]).toEqual([1, 3])
-  expect(candidates.get(3)).toMatchObject([
-    { pos: 'n.', definitions: ['赛跑'], examples: [{ en: 'A long run.' }] },
-    { pos: 'v.', definitions: ['跑'], examples: [{ en: 'Run!' }] },
-  ])
-  expect(progress.mock.calls).toEqual([
-    [1, 3],
-    [2, 3],
-    [3, 3],
-  ])
 })

@@ -1,7 +1,18 @@
-import type { DictEntry, ExampleItem } from '../dictionary/dictionaryClient'
-import { definitionsByPos, isInflectionOnly, type PosGroup } from '../dictionary/glossLines'
-import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from './schema'
-import { addStagedWord, normalizeWord } from './stagedWords'
+import {
+  addStagedWord,
+  DICTIONARY_BOOK_ID,
+  DICTIONARY_BOOK_TITLE,
+  normalizeWord,
+  type StagedWord,
+} from '../db/database'
+import {
+  type DictEntry,
+  type ExampleItem,
+  ensureDictReady,
+  isDictReady,
+  lookupWord,
+} from './dictionaryClient'
+import { definitionsByPos, isInflectionOnly, type PosGroup } from './glossLines'
 
 /** What the dictionary offers for a card, by part of speech. */
 export interface SenseCandidateGroup extends PosGroup {
@@ -12,8 +23,7 @@ export interface SenseCandidateGroup extends PosGroup {
 export async function lookupWordWithPhonetic(
   word: string,
 ): Promise<{ candidates: SenseCandidateGroup[]; phonetic?: string }> {
-  const dictionary = await openDictionary()
-  if (!dictionary) return { candidates: [] }
+  if (!(await openDictionary())) return { candidates: [] }
   const { entry, groups } = await lookupSenseGroups(word)
   return { candidates: groups, ...(entry?.p && { phonetic: entry.p }) }
 }
@@ -44,7 +54,7 @@ export async function prefetchCandidates(
   return candidates
 }
 
-export async function lookupSenseGroups(
+async function lookupSenseGroups(
   word: string,
 ): Promise<{ entry: DictEntry | null; groups: SenseCandidateGroup[] }> {
   const entry = await lookupEntry(word)
@@ -79,21 +89,15 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
   })
 }
 
-/** The dictionary's client, or null when it cannot be used; loaded late, since it needs this layer. */
-async function openDictionary() {
-  try {
-    const dictionary = await import('../dictionary/dictionaryClient')
-    if (!dictionary.isDictReady()) await dictionary.ensureDictReady()
-    return dictionary.isDictReady() ? dictionary : null
-  } catch {
-    return null
-  }
+/** Waits for the dictionary; false when it cannot be used. */
+async function openDictionary(): Promise<boolean> {
+  if (!isDictReady()) await ensureDictReady()
+  return isDictReady()
 }
 
 /** The entry that a card can be made from: one that only names another word's form is none. */
 async function lookupEntry(word: string): Promise<DictEntry | null> {
   try {
-    const { lookupWord } = await import('../dictionary/dictionaryClient')
     const { primary } = await lookupWord(word)
     return primary && !isInflectionOnly(primary) ? primary : null
   } catch {
