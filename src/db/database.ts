@@ -1,7 +1,6 @@
 /**
  * The one door to the user's data: every screen reads and writes through the names exported here.
- * Each area adds its own line. No area may use the scheduler, the dictionary client or the text
- * analyser while its module loads, since those import this one.
+ * Each area adds its own line.
  */
 
 export {
@@ -13,7 +12,6 @@ export {
   putJudgment,
 } from './articleJudgments'
 export * from './articles'
-export { triggerBookAnalysis } from './bookAnalysis'
 export * from './bookArchive'
 export * from './bookCaches'
 export * from './bookShelf'
@@ -64,8 +62,6 @@ export * from './progress'
 export * from './pronunciation'
 export * from './rating'
 export * from './readingExposure'
-export * from './readingPlan'
-export * from './readingPlanDays'
 export * from './readingTime'
 export * from './reviewLog'
 export * from './schema'

@@ -1,6 +1,10 @@
 import { collapse, compare, parse, toRange } from '../../engine/src/epubcfi'
 
-export { cfiSpineIndex } from '../utils/cfiSpineIndex'
+/** The place of a position's chapter in its book, counted from 0; null without a package step. */
+export function cfiSpineIndex(cfi: string): number | null {
+  const step = /^epubcfi\(\/6\/(\d+)/.exec(cfi)?.[1]
+  return step === undefined ? null : Number(step) / 2 - 1
+}
 
 /** The start of a range as a position, or its end; null for a text that is no position. */
 export function safeCollapseCfi(cfi: string, toEnd = false): string | null {

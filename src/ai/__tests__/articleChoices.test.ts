@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
-import { analysisOf } from '../../db/bookAnalysis'
 import { db } from '../../db/schema'
+import { analysisOf } from '../../vocab/bookAnalysis'
 import { dayIndexOfDateKey, listSuitableBooks } from '../articleTopics'
 import {
   buildRankedLemmaPool,

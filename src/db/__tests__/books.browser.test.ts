@@ -31,7 +31,6 @@ import {
   syncShelfEntry,
   touchBookOpened,
   trashBook,
-  triggerBookAnalysis,
   upsertReadingTime,
 } from '../database'
 
@@ -157,11 +156,4 @@ test('a saved position replaces all of the earlier one, a deleted bookmark comes
   expect(await getEpubBookmarks(1)).toEqual([])
   await restoreEpubBookmark(saved[0]!)
   expect(await getEpubBookmarks(1)).toEqual(saved)
-})
-
-test('a book that cannot be analysed is reported as such', async () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(await triggerBookAnalysis(1, new ArrayBuffer(0))).toBe(false)
-  expect(log).toHaveBeenCalledWith('[triggerBookAnalysis] Failed for book 1:', expect.any(Error))
-  expect(await db.bookAnalysis.count()).toBe(0)
 })

@@ -1,24 +1,24 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { type Book, type BookReadingPlan, db } from '../../db/database'
 import {
   applyReadingPlan,
+  getReadingPlan,
+  getReadingPlanTask,
+  markReadingPlanNotified,
+  recordReadingPlanPosition,
+  subscribeReadingPlanCompletion,
+} from '../readingPlan'
+import {
   averageWordsPerDay,
-  type Book,
-  type BookReadingPlan,
   computeBoundaries,
   computeCumulativeWords,
   currentDayAt,
-  db,
   deriveReadingPlanStats,
-  getReadingPlan,
-  getReadingPlanTask,
   globalWordAt,
   isValidTargetDays,
-  markReadingPlanNotified,
-  recordReadingPlanPosition,
   spineIndexFromCfi,
-  subscribeReadingPlanCompletion,
-} from '../database'
+} from '../readingPlanDays'
 
 const extract = vi.hoisted(() => vi.fn())
 vi.mock('../../vocab/bookTextExtractor', () => ({

@@ -1,5 +1,11 @@
-import { analysisOf } from './bookAnalysis'
-import { bookDataToArrayBuffer } from './books'
+import {
+  type Book,
+  type BookReadingPlan,
+  bookDataToArrayBuffer,
+  db,
+  type EpubProgress,
+} from '../db/database'
+import { analysisOf } from '../vocab/bookAnalysis'
 import {
   clampWord,
   computeBoundaries,
@@ -10,7 +16,6 @@ import {
   isValidTargetDays,
   spineIndexFromCfi,
 } from './readingPlanDays'
-import { type Book, type BookReadingPlan, db, type EpubProgress } from './schema'
 
 export const READING_PLAN_ALGO_VERSION = 1
 

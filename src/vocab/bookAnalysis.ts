@@ -1,5 +1,5 @@
-import type { BookLemmaProfile } from '../vocab/bookTextExtractor'
-import type { BookAnalysis } from './schema'
+import { type BookAnalysis, db } from '../db/schema'
+import type { BookLemmaProfile } from './bookTextExtractor'
 
 /** Counts a book's words and stores the result; false when that failed. */
 export async function triggerBookAnalysis(
@@ -8,10 +8,7 @@ export async function triggerBookAnalysis(
   format = 'epub',
 ): Promise<boolean> {
   try {
-    const [{ extractBookLemmaFreq }, { saveBookAnalysis }] = await Promise.all([
-      import('../vocab/bookTextExtractor'),
-      import('../vocab/bookAnalysisCache'),
-    ])
+    const { extractBookLemmaFreq } = await import('./bookTextExtractor')
     await saveBookAnalysis(analysisOf(bookId, await extractBookLemmaFreq(bytes, format)))
     return true
   } catch (error) {
@@ -31,5 +28,14 @@ export function analysisOf(bookId: number, profile: BookLemmaProfile): BookAnaly
     analyzedAt: Date.now(),
     analyzerVersion,
     ...(sectionWords.length > 0 && { sectionWords }),
+  }
+}
+
+/** Stores a book's analysis in place of an earlier one. */
+export async function saveBookAnalysis(analysis: BookAnalysis): Promise<void> {
+  const { bookId } = analysis
+  await db.bookAnalysis.put(analysis)
+  if (!(await db.bookAnalysis.get(bookId))) {
+    console.error(`[bookAnalysisCache] Analysis of book ${bookId} was saved but cannot be read`)
   }
 }

@@ -1,5 +1,5 @@
-import { cfiSpineIndex } from '../utils/cfiSpineIndex'
-import type { BookReadingPlan } from './schema'
+import type { BookReadingPlan } from '../db/schema'
+import { cfiSpineIndex } from './cfi'
 
 export const PLAN_MIN_DAYS = 1
 export const PLAN_MAX_DAYS = 365
