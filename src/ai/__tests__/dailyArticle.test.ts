@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { stubLocalStorage } from '../../../tests/fixtures/localStorage'
 import { type DailyArticle, db } from '../../db/schema'
 import { deleteArticleOfDate, ensureArticleQuiz, getOrCreateTodayArticle } from '../dailyArticle'
 import { generateDailyArticle, generateMissingQuiz } from '../dailyArticleGenerator'
@@ -72,11 +73,9 @@ test('a deleted article takes its book and judgments along', async () => {
 })
 
 test('a day has ten requests for questions, and old days are forgotten', () => {
-  const stored = new Map([['vesk_story_quiz_requests', '{"2024-03-01":3,"2024-03-02":"x"}']])
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-  })
+  const stored = stubLocalStorage([
+    ['vesk_story_quiz_requests', '{"2024-03-01":3,"2024-03-02":"x"}'],
+  ])
   const taken = Array.from({ length: 11 }, () => takeStoryQuizRequest('2024-03-05'))
   expect(taken).toEqual([...Array(10).fill(true), false])
   takeStoryQuizRequest('2024-03-06')

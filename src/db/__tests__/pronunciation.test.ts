@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stubLocalStorage } from '../../../tests/fixtures/localStorage'
 import {
   db,
   downloadPronunciation,
@@ -68,11 +69,7 @@ test('a foreign error has no kind', () => {
 })
 
 test('the device keeps its id, and does without one when nothing can be stored', () => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-  })
+  const stored = stubLocalStorage()
   const id = getDeviceId()
   expect(id).toMatch(/^[\da-f-]{36}$/)
   expect(getDeviceId()).toBe(id)

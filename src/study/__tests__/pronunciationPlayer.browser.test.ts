@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { wavTone } from '../../../tests/fixtures/sound'
 import { storeMedia } from '../../db/media'
 import {
   getPronunciationState,
@@ -10,28 +11,6 @@ import {
   subscribePronunciationState,
 } from '../pronunciationPlayer'
 
-/** A tenth of a second of silence. */
-function silence(): Uint8Array<ArrayBuffer> {
-  const samples = 800
-  const view = new DataView(new ArrayBuffer(44 + samples))
-  const text = (at: number, value: string) => {
-    for (let i = 0; i < value.length; i++) view.setUint8(at + i, value.charCodeAt(i))
-  }
-  text(0, 'RIFF')
-  view.setUint32(4, 36 + samples, true)
-  text(8, 'WAVEfmt ')
-  view.setUint32(16, 16, true)
-  view.setUint16(20, 1, true)
-  view.setUint16(22, 1, true)
-  view.setUint32(24, 8000, true)
-  view.setUint32(28, 8000, true)
-  view.setUint16(32, 1, true)
-  view.setUint16(34, 8, true)
-  text(36, 'data')
-  view.setUint32(40, samples, true)
-  return new Uint8Array(view.buffer).fill(128, 44)
-}
-
 const states: string[] = []
 const speak = vi.fn()
 const failures: string[] = []
@@ -41,7 +20,7 @@ let unsubscribe: (() => void)[] = []
 beforeAll(() => userEvent.click(document.body))
 
 beforeEach(async () => {
-  await storeMedia('run.mp3', silence(), 'audio/wav')
+  await storeMedia('run.mp3', wavTone(440, 0.1), 'audio/wav')
   await storeMedia('broken.mp3', new Uint8Array([1, 2, 3]), 'audio/wav')
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
   vi.spyOn(console, 'error').mockReturnValue()

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
 import { type PageTextConfig, pageText, pageTextMapEntry, pageTextOverride } from '../pageText'
 
 const config: PageTextConfig = {
@@ -26,19 +27,14 @@ test('a map of texts falls back entry by entry', () => {
   expect(['fix', 'new', 'toString'].map(label)).toEqual(['修复', '其他', '其他'])
 })
 
-const stored = new Map<string, string>()
 let answer: unknown
 const request = vi.fn(async () => Response.json(answer))
 beforeEach(() => {
   vi.useFakeTimers()
   vi.resetModules()
-  stored.clear()
   request.mockClear()
   vi.stubGlobal('fetch', request)
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-  })
+  stubLocalStorage()
 })
 afterEach(() => {
   vi.useRealTimers()
