@@ -1,4 +1,4 @@
-import { readVocabTestLatest, type VocabTestRecord } from '../../vocab/vocabTestRecord'
+import { readVocabTestLatest, type VocabTestRecord } from './vocabTestRecord'
 
 interface Source<Value> {
   /** Names the cache in the log. */
