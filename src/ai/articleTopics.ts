@@ -1,4 +1,5 @@
 import { type BookAnalysis, db } from '../db/schema'
+import { DAY_MS } from '../utils/days'
 import { baseBookAnalysis } from '../vocab/baseBookAnalysis'
 import type { CocaFrequencyTable } from '../vocab/cocaFrequency'
 
@@ -24,7 +25,6 @@ export interface SuitableBook {
   bookTitle: string
 }
 
-const DAY_MS = 86_400_000
 const HIGHEST_MEDIAN_RANK = 8000
 const HIGHEST_ADVANCED_PCT = 40
 

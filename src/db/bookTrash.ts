@@ -1,10 +1,9 @@
+import { DAY_MS } from '../utils/days'
 import { dropBookCaches } from './bookCaches'
 import { syncShelfEntry } from './bookShelf'
 import { type Book, db, type StoredBytes } from './schema'
 import { getTrashRetentionDays } from './settings'
 import { deleteStagedWords } from './stagedWordDeletion'
-
-const DAY_MS = 86_400_000
 
 export function isTrashed({ deletedAt }: Pick<Book, 'deletedAt'>): boolean {
   return (deletedAt ?? 0) > 0

@@ -1,4 +1,4 @@
-import { daysBetween } from '../utils/days'
+import { DAY_MS, daysBetween } from '../utils/days'
 import { parseJsonRecord } from '../utils/json'
 import { addDays, startOfDay } from './days'
 import { type Card, CardType, db } from './schema'
@@ -14,7 +14,6 @@ const POSTPONED_KEY = 'overdue_redistributed'
 
 const SPREAD_DAYS = 7
 const FORECAST_DAYS = 30
-const DAY_MS = 86_400_000
 
 export interface OverduePlan {
   reviewCards: Card[]

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../utils/days'
 import { parseStoredDefinitions } from './cardBack'
 import { dateKey, dayRangeFromKey, startOfDay } from './days'
 import { db, type StagedWord } from './schema'
@@ -30,8 +31,6 @@ export const DEFAULT_FILTERS: StagedWordFilter = {
   bookId: null,
   query: '',
 }
-
-const DAY_MS = 86_400_000
 
 export function isDefaultFilters(filter: StagedWordFilter): boolean {
   if (filter.focusIds?.length) return false

@@ -8,6 +8,7 @@ import {
   SEC_PER_DAY,
 } from '../db/database'
 import { createKeyedPrefetchCache } from '../shell/prefetch/keyedPrefetchCache'
+import { DAY_MS } from '../utils/days'
 import {
   difficultyScore,
   difficultySeverity,
@@ -45,7 +46,7 @@ interface CardHistory {
 }
 
 const DIFFICULT_CACHE_TTL_MS = 600_000
-const RECENT_WINDOW_MS = 30 * 86_400_000
+const RECENT_WINDOW_MS = 30 * DAY_MS
 const RECENT_WEIGHT_CAP = 0.6
 const FEWEST_RATINGS = 3
 const NO_RATINGS: RatingCounts = { again: 0, hard: 0, good: 0, easy: 0 }

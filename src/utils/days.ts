@@ -1,4 +1,4 @@
-const DAY_MS = 86_400_000
+export const DAY_MS = 86_400_000
 
 /** The local midnight that begins the day of a time. */
 export function startOfDay(time: number): number {

@@ -1,7 +1,8 @@
 import { dateKey } from '../db/days'
+import { DAY_MS } from '../utils/days'
 import { relativeTimeText } from '../utils/relativeTime'
 
-const WEEK_MS = 7 * 86_400_000
+const WEEK_MS = 7 * DAY_MS
 
 /** How long ago something happened; after a week its date. */
 export function formatRecentDate(time: number, now = Date.now()): string {
