@@ -1,5 +1,6 @@
 import type { EngineBook, MaybePromise, NavigationTarget } from './shared/book'
 import type { SectionDocument } from './shared/renderer'
+import { rangeFromTextOffsets, resolveSelectionOffsets } from './shared/textOffsets'
 import type { View } from './view'
 
 const OPS_NAMESPACE = 'http://www.idpf.org/2007/ops'
@@ -69,6 +70,19 @@ export interface FootnoteEvents {
     hidden: boolean
     target: Element | Range | null | undefined
   }
+}
+
+/** Copies of the whole chapters of notes that stand alone, with the place of the note in their text. */
+const origins = new WeakMap<Document, { chapter: Document; start: number }>()
+
+/** Positions are those of the chapter, so a range of a lone note must first be found there again. */
+export function rangeInChapter(range: Range): Range {
+  const doc = range.startContainer.ownerDocument!
+  const origin = origins.get(doc)
+  if (!origin) return range
+  const { selStart, selEnd } = resolveSelectionOffsets(doc.body, range)
+  const { chapter, start } = origin
+  return rangeFromTextOffsets(chapter.body, start + selStart, start + selEnd) ?? range
 }
 
 /** Shows the note behind a link by itself, in a second view of the same book. */
@@ -151,11 +165,15 @@ function noteTypeOf(note: Element | Range | null | undefined): NoteType | null {
 /** Leaves nothing but the note in the body. */
 function isolate(doc: Document, note: Element | Range): void {
   if (!('startContainer' in note) && note.contains(doc.body)) return
-  const contents = ('startContainer' in note ? note : rangeOver(doc, note)).extractContents()
+  const range = rangeOver(doc, note)
+  const { selStart: start } = resolveSelectionOffsets(doc.body, range)
+  origins.set(doc, { chapter: doc.cloneNode(true) as Document, start })
+  const contents = range.extractContents()
   doc.body.replaceChildren(contents)
 }
 
-function rangeOver(doc: Document, note: Element): Range {
+function rangeOver(doc: Document, note: Element | Range): Range {
+  if ('startContainer' in note) return note
   const range = doc.createRange()
   // A list item or an aside would bring its own number or frame along.
   if (note.matches('li, aside')) range.selectNodeContents(note)

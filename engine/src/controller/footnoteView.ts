@@ -8,7 +8,14 @@ import { getCSS, getFontCSS } from './readingStyles'
 import { setSelectionHandler } from './selection/handler'
 import { clearSelection, handleSelection } from './selection/payload'
 
-const LAYOUT = { flow: 'scrolled', gap: '5%', 'top-margin': '0px', 'bottom-margin': '0px' }
+const LAYOUT = {
+  flow: 'scrolled',
+  gap: '5%',
+  'top-margin': '0px',
+  'bottom-margin': '0px',
+  // The reader would scroll from the note into the next chapter.
+  'single-chapter': '',
+}
 
 /** The note in the dialog, for as long as no other takes its place. */
 let note: (SectionDocument & { view: View }) | null = null

@@ -1,9 +1,9 @@
 import type { Commands } from '../protocol'
 import { rangeOf } from '../view/navigation'
+import { alongLines } from './alongLines'
 import { drawSentence, drawUnderline } from './lookupShape'
 import { page, shownChapters } from './page'
-import { sentenceAround } from './selection/sentenceRect'
-import { getContextRoot } from './selection/textOffsets'
+import { getContextRoot, sentenceAround } from './selection/sentence'
 
 /** Taps pass through marks whose keys begin like these. */
 const SENTENCE_KEY = 'nuvik-lookup-highlight'
@@ -23,8 +23,11 @@ export function showLookupHighlight({ cfi, color }: Commands['showLookupHighligh
     if (!word) return
     const paragraph = getContextRoot(word)
     const sentence = sentenceAround(word, paragraph) ?? word
-    overlayer.add(SENTENCE_KEY, sentence, (boxes) => drawSentence(boxes, paragraph, color))
-    if (!isSentence(word.toString())) overlayer.add(WORD_KEY, word, drawUnderline)
+    const drawShape = alongLines(doc, (boxes) => drawSentence(boxes, paragraph, color))
+    overlayer.add(SENTENCE_KEY, sentence, drawShape)
+    if (!isSentence(word.toString())) {
+      overlayer.add(WORD_KEY, word, alongLines(doc, drawUnderline))
+    }
   } catch (error) {
     console.warn('[LookupHL] show failed:', error)
   }

@@ -1,3 +1,4 @@
+import { innerBoxes } from '../shared/innerBoxes'
 import type { AnnotationBox } from '../shared/renderer'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4'
@@ -9,7 +10,7 @@ const PARAGRAPHS = 'p, h1, h2, h3, h4'
 export function boxesOf(range: Range, doc: Document): AnnotationBox[] {
   const zoom = zoomOf(doc)
   return piecesOf(range).flatMap((piece) =>
-    Array.from(piece.getClientRects(), ({ left, top, right, bottom, width, height }) => ({
+    innerBoxes(piece.getClientRects()).map(({ left, top, right, bottom, width, height }) => ({
       left: left * zoom,
       top: top * zoom,
       right: right * zoom,

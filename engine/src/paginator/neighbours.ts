@@ -30,8 +30,10 @@ export function countFailure(state: PaginatorState, index: number): void {
   state.failures.set(index, (state.failures.get(index) ?? 0) + 1)
 }
 
-/** Vertical and right-to-left chapters stand alone. */
-export function mayHaveNeighbours({ view, writing, promotion, arriving }: PaginatorState): boolean {
+/** Vertical and right-to-left chapters stand alone, and so does a note in its small window. */
+export function mayHaveNeighbours(state: PaginatorState): boolean {
+  const { host, view, writing, promotion, arriving } = state
+  if (host.hasAttribute('single-chapter')) return false
   return !!view && !writing.vertical && !writing.rtl && !promotion && !arriving
 }
 

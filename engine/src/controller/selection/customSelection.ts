@@ -1,6 +1,7 @@
 import type { ScreenPoint } from '../../protocol'
 import type { RendererContent } from '../../shared/renderer'
 import type { View } from '../../view'
+import { alongLines } from '../alongLines'
 import { sendToHost } from '../hostEvents'
 import {
   type Handles,
@@ -26,19 +27,21 @@ export interface CustomSelection {
   handles: Handles | null
   /** The finger whose long press made the selection, until it lifts. */
   originTouchId: number | null
+  /** The end that a finger moves: the other one once the finger has passed it. */
+  movingEnd: SelectionEnd
   drag: HandleDrag | null
   /** Clicks before this time, in ms since the epoch, belong to a long press or a drag. */
   suppressClickUntil: number
 }
 
 /** A finger that holds a handle. */
-export interface HandleDrag extends ScreenPoint {
-  which: SelectionEnd
-  /** The end of the range that moves: the other one once the finger has passed it. */
-  side: SelectionEnd
+export interface HandleDrag {
   touchId: number
-  /** From the moving end to the finger. */
-  offset: ScreenPoint
+  /** Where the tip of the handle is now. */
+  tip: ScreenPoint
+  /** From the finger to the tip, and on to the text that the handle selects. */
+  toTip: ScreenPoint
+  toText: ScreenPoint
 }
 
 const LAYER_KEY = 'nuvik-custom-selection'
@@ -53,6 +56,7 @@ export const customSelection: CustomSelection = {
   range: null,
   handles: null,
   originTouchId: null,
+  movingEnd: 'end',
   drag: null,
   suppressClickUntil: 0,
 }
@@ -70,16 +74,16 @@ export function isClickSuppressed(): boolean {
 
 /** Paints the selection and puts its handles in place; both need the chapter's annotation layer. */
 export function drawCustomSelection(): void {
-  const { doc, range } = customSelection
+  const { doc, range, drag, movingEnd } = customSelection
   const layer = chapters().find((chapter) => chapter.doc === doc)?.overlayer
   if (!layer || !doc || !range) return
-  layer.add(LAYER_KEY, range, drawSelection)
+  layer.add(LAYER_KEY, range, alongLines(doc, drawSelection))
   const { handles } = customSelection
   // A chapter that was dropped and shown again is another document.
   const isStale = handles && handles.start.catcher.ownerDocument !== doc
   if (isStale) removeHandles(handles)
   customSelection.handles = isStale || !handles ? makeHandles(doc) : handles
-  positionHandles(customSelection.handles, range, customSelection.drag)
+  positionHandles(customSelection.handles, range, drag && { end: movingEnd, tip: drag.tip })
 }
 
 /** Ends the selection; the app hears of it unless it asked for it. */

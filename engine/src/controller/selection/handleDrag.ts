@@ -1,9 +1,8 @@
 import type { ScreenPoint } from '../../protocol'
 import { customSelection } from './customSelection'
-import { hitTestHandles, type SelectionEnd, setCatchersEnabled } from './handles'
+import { hitTestHandles, lineEndAt, setCatchersEnabled } from './handles'
 import { lockScroll } from './scrollLock'
 import { finalizeCustomSelection, updateCustomRangeToPoint } from './selecting'
-import { visibleRects } from './sentenceFragment'
 import { pointOf, touchWithId } from './touches'
 
 /**
@@ -27,32 +26,31 @@ function grab(doc: Document, event: TouchEvent): void {
   const touch = event.changedTouches[0]
   if (!active || !view || !handles || !range || !touch) return
   const finger = pointOf(touch)
-  const which = hitTestHandles(handles, doc, finger)
-  if (!which) return
-  const anchor = textEdge(range, which) ?? finger
+  const end = hitTestHandles(handles, doc, finger)
+  const place = end && lineEndAt(range, end)
+  if (!place) return
+  const { tip, text } = place
+  customSelection.movingEnd = end
   customSelection.drag = {
-    which,
-    side: which,
     touchId: touch.identifier,
-    ...anchor,
-    offset: { x: finger.x - anchor.x, y: finger.y - anchor.y },
+    tip,
+    toTip: difference(tip, finger),
+    toText: difference(text, tip),
   }
   lockScroll(view)
   setCatchersEnabled(handles, false)
   take(event)
 }
 
-/** The end moves as far as the finger does, which lies below the text and must not hide it. */
+/** The end of the selection moves as far as the finger, which lies below the text and leaves it free. */
 function drag(event: TouchEvent): void {
   const held = customSelection.drag
   if (!held) return
   take(event)
   const touch = touchWithId(event.changedTouches, held.touchId)
   if (!touch) return
-  const finger = pointOf(touch)
-  held.x = finger.x - held.offset.x
-  held.y = finger.y - held.offset.y
-  held.side = updateCustomRangeToPoint(held.side, held)
+  held.tip = sum(pointOf(touch), held.toTip)
+  updateCustomRangeToPoint(sum(held.tip, held.toText))
 }
 
 function drop(event: TouchEvent): void {
@@ -64,11 +62,12 @@ function drop(event: TouchEvent): void {
   finalizeCustomSelection()
 }
 
-/** The middle of the text's edge at one end of the selection, a pixel outside it. */
-function textEdge(range: Range, end: SelectionEnd): ScreenPoint | null {
-  const box = visibleRects(range).at(end === 'start' ? 0 : -1)
-  if (!box) return null
-  return { x: end === 'start' ? box.left - 1 : box.right + 1, y: (box.top + box.bottom) / 2 }
+function sum(a: ScreenPoint, b: ScreenPoint): ScreenPoint {
+  return { x: a.x + b.x, y: a.y + b.y }
+}
+
+function difference(a: ScreenPoint, b: ScreenPoint): ScreenPoint {
+  return { x: a.x - b.x, y: a.y - b.y }
 }
 
 function take(event: TouchEvent): void {

@@ -23,13 +23,12 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   boundDocuments.add(doc)
   const platform = selectionPlatform()
   allowNativeSelection(doc, platform !== 'android')
-  reportCollapse(view, doc)
+  followNativeSelection(view, doc, index)
   if (platform !== 'apple') doc.addEventListener('contextmenu', (event) => event.preventDefault())
   if (platform === 'android') {
     attachHandleDragCapture(doc)
     listenForLongPress(view, doc, index)
   }
-  reportRestingSelection(view, doc, index, platform)
   if (!view.isFixedLayout) listenForAutoPage(view, doc, index)
 }
 
@@ -40,32 +39,30 @@ function allowNativeSelection(doc: Document, allowed: boolean): void {
   doc.head?.append(style)
 }
 
-/** Whoever ends a selection, the app hears of it once. */
-function reportCollapse(view: View, doc: Document): void {
-  let wasSelected = false
+/**
+ * Reports a selection once it rests, and its end, whoever brings that about. A selection made while the
+ * app shows its lookup card is ignored, but one that the app knows already must stay up to date.
+ */
+function followNativeSelection(view: View, doc: Document, index: number): void {
+  const platform = selectionPlatform()
+  let isSelected = false
+  let isReported = false
+  let timer = 0
+  const report = () => {
+    isReported = isSelected
+    handleSelection(view, doc, index, undefined, 'drag')
+  }
   doc.addEventListener('selectionchange', () => {
-    const isSelected = getSelectionRange(doc.getSelection()) !== null
-    if (wasSelected && !isSelected) {
+    const wasSelected = isSelected
+    isSelected = getSelectionRange(doc.getSelection()) !== null
+    if (isSelected) {
+      if (page.cardVisible && !isReported && platform !== 'harmony') return
+      clearTimeout(timer)
+      timer = window.setTimeout(report, REST_MS[platform])
+    } else if (wasSelected) {
+      isReported = false
       stopAutoPageSession(view)
       sendToHost('onSelectionCleared')
     }
-    wasSelected = isSelected
-  })
-}
-
-function reportRestingSelection(
-  view: View,
-  doc: Document,
-  index: number,
-  platform: SelectionPlatform,
-): void {
-  let timer = 0
-  doc.addEventListener('selectionchange', () => {
-    if (page.cardVisible && platform !== 'harmony') return
-    if (!getSelectionRange(doc.getSelection())) return
-    clearTimeout(timer)
-    timer = window.setTimeout(() => {
-      handleSelection(view, doc, index, undefined, 'drag')
-    }, REST_MS[platform])
   })
 }

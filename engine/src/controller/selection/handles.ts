@@ -1,3 +1,4 @@
+import { getDirection } from '../../paginator/direction'
 import type { ScreenPoint } from '../../protocol'
 import { visibleRects } from './sentenceFragment'
 
@@ -110,18 +111,37 @@ export function setCatchersEnabled(handles: Handles | null, enabled: boolean): v
   }
 }
 
-/** Puts both handles at the ends of a range; the one that a finger holds follows the finger. */
+/** Puts both handles at the ends of a range; the one that a finger holds stays with the finger. */
 export function positionHandles(
   handles: Handles,
   range: Range,
-  held?: { which: SelectionEnd; x: number; y: number } | null,
+  held?: { end: SelectionEnd; tip: ScreenPoint } | null,
 ): void {
-  const boxes = visibleRects(range)
-  const [first] = boxes
-  const last = boxes.at(-1)
-  if (!first || !last) return
-  place(handles.start, held?.which === 'start' ? held : { x: first.left, y: first.bottom })
-  place(handles.end, held?.which === 'end' ? held : { x: last.right, y: last.bottom })
+  for (const end of ['start', 'end'] as const) {
+    const tip = held?.end === end ? held.tip : lineEndAt(range, end)?.tip
+    if (tip) place(handles[end], tip)
+  }
+}
+
+/**
+ * Where a range begins or ends on its line: the place below it for the tip of a handle, and the middle
+ * of the line a pixel beside the range.
+ */
+export function lineEndAt(
+  range: Range,
+  end: SelectionEnd,
+): { tip: ScreenPoint; text: ScreenPoint } | null {
+  const box = visibleRects(range).at(end === 'start' ? 0 : -1)
+  if (!box) return null
+  const { vertical, rtl } = getDirection(range.startContainer.ownerDocument!)
+  const middle = { x: (box.left + box.right) / 2, y: (box.top + box.bottom) / 2 }
+  if (vertical) {
+    const y = end === 'start' ? box.top : box.bottom
+    return { tip: { x: middle.x, y }, text: { x: middle.x, y: end === 'start' ? y - 1 : y + 1 } }
+  }
+  const isLeft = (end === 'start') !== rtl
+  const x = isLeft ? box.left : box.right
+  return { tip: { x, y: box.bottom }, text: { x: isLeft ? x - 1 : x + 1, y: middle.y } }
 }
 
 /** Lets both handles glide to the ends of a range. */

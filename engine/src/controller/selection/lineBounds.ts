@@ -1,5 +1,5 @@
 import { isText } from '../../shared/nodeKinds'
-import type { SentenceFragment } from './sentenceFragment'
+import { type SentenceFragment, visibleRects } from './sentenceFragment'
 
 /** Covers half a tall screen of small type with every word in an element of its own. */
 const MAX_TEXTS = 2048
@@ -56,10 +56,7 @@ export function mergeEdges(edges: number[], distance: number): number[] {
 }
 
 function lineEdges(side: Side, boxes: DOMRect[], column: Column): number[] {
-  const inColumn = boxes.filter(
-    ({ left, right, width, height }) =>
-      width > 0 && height > 0 && left < column.right && right > column.left,
-  )
+  const inColumn = boxes.filter(({ left, right }) => left < column.right && right > column.left)
   const edges = inColumn.map(({ top, bottom }) => (side === 'next' ? bottom : top))
   const lines = mergeEdges(edges, SAME_LINE)
   return side === 'next' ? lines.slice(0, MAX_LINES) : lines.slice(-MAX_LINES)
@@ -81,7 +78,7 @@ function textBoxes(side: Side, start: Node, offset: number): DOMRect[] {
   range.setStart(start, offset)
   if (side === 'next') range.setEnd(last, last.length)
   else range.setStart(last, 0)
-  return [...range.getClientRects()]
+  return visibleRects(range)
 }
 
 function textWalker(doc: Document): TreeWalker {

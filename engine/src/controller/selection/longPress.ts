@@ -1,7 +1,7 @@
 import type { ScreenPoint } from '../../protocol'
 import type { View } from '../../view'
 import { clearCustomSelection, customSelection } from './customSelection'
-import { hitTestHandles, type SelectionEnd } from './handles'
+import { hitTestHandles } from './handles'
 import { getScrollContainer } from './scrollLock'
 import {
   beginCustomSelection,
@@ -29,8 +29,6 @@ interface Press {
  */
 export function listenForLongPress(view: View, doc: Document, index: number): void {
   let press: Press | null = null
-  /** The end of the selection that the pressing finger moves. */
-  let side: SelectionEnd = 'end'
 
   const cancel = () => {
     clearTimeout(press?.timer)
@@ -52,7 +50,6 @@ export function listenForLongPress(view: View, doc: Document, index: number): vo
     const touchId = touch.identifier
     const timer = window.setTimeout(() => {
       cancel()
-      side = 'end'
       beginCustomSelection(view, doc, index, origin, touchId)
     }, LONG_PRESS_MS)
     press = { origin, touchId, timer, ended: new AbortController() }
@@ -67,7 +64,7 @@ export function listenForLongPress(view: View, doc: Document, index: number): vo
     const extending = active && touchWithId(event.touches, originTouchId)
     if (!extending) return
     if (event.cancelable) event.preventDefault()
-    side = updateCustomRangeToPoint(side, pointOf(extending))
+    updateCustomRangeToPoint(pointOf(extending))
   }
 
   const end = (event: TouchEvent) => {

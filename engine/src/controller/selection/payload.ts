@@ -1,15 +1,17 @@
+import { rangeInChapter } from '../../footnotes'
 import type { ScreenPoint, SelectionPosition, SelectionSource } from '../../protocol'
 import { buildContextSentence } from '../../sentence'
 import { buildSnapshotFromRange } from '../../shared/contextSnapshot'
+import { resolveSelectionOffsets } from '../../shared/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
 import { type FramePlacement, framePlacement, toFractions, toPagePoint } from '../frameGeometry'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
 import { clearCustomSelection } from './customSelection'
-import { visibleRects } from './sentenceFragment'
+import { lineEndAt } from './handles'
+import { getContextRoot } from './sentence'
 import { getSentenceViewportRect } from './sentenceRect'
-import { getContextRoot, resolveSelectionOffsets } from './textOffsets'
 
 /** From the bottom of a line to the middle of the handle that hangs from it, in the chapter's pixels. */
 const HANDLE_DISTANCE = 24
@@ -27,7 +29,7 @@ export function handleSelection(
   const selection = {
     index,
     lang: 'en-US',
-    cfi: view.getCFI(index, range),
+    cfi: view.getCFI(index, rangeInChapter(range)),
     pos: { ...getPosition(range), ...handleAnchors(range) },
     sentenceRect: getSentenceViewportRect(range, view),
     text,
@@ -87,15 +89,12 @@ export function clearNativeSelection(): void {
 
 /** Where the app must let touches through to the handles. */
 function handleAnchors(range: Range): Pick<SelectionPosition, 'startAnchor' | 'endAnchor'> {
-  const boxes = visibleRects(range)
-  const [first] = boxes
-  const last = boxes.at(-1)
-  if (!first || !last) return {}
+  const start = lineEndAt(range, 'start')?.tip
+  const end = lineEndAt(range, 'end')?.tip
+  if (!start || !end) return {}
   const frame = framePlacement(documentOf(range))
-  return {
-    startAnchor: toScreen(frame, { x: first.left, y: first.bottom + HANDLE_DISTANCE }),
-    endAnchor: toScreen(frame, { x: last.right, y: last.bottom + HANDLE_DISTANCE }),
-  }
+  const anchorBelow = ({ x, y }: ScreenPoint) => toScreen(frame, { x, y: y + HANDLE_DISTANCE })
+  return { startAnchor: anchorBelow(start), endAnchor: anchorBelow(end) }
 }
 
 /** From chapter coordinates to fractions of the page's window, no further than its edges. */

@@ -2,7 +2,7 @@ import type { ScreenPoint } from '../../protocol'
 import type { View } from '../../view'
 import { caretAt, getWordRangeAtPoint } from '../../word-range'
 import { customSelection, drawCustomSelection, suppressClicks } from './customSelection'
-import { type SelectionEnd, setCatchersEnabled, snapHandles } from './handles'
+import { setCatchersEnabled, snapHandles } from './handles'
 import { handleSelection } from './payload'
 import { lockScroll, unlockScroll } from './scrollLock'
 
@@ -16,7 +16,8 @@ export function beginCustomSelection(
 ): void {
   const range = getWordRangeAtPoint(doc, x, y)
   if (!range) return
-  Object.assign(customSelection, { active: true, view, doc, index, range, originTouchId: touchId })
+  Object.assign(customSelection, { active: true, view, doc, index, range })
+  Object.assign(customSelection, { originTouchId: touchId, movingEnd: 'end' })
   suppressClicks()
   lockScroll(view)
   drawCustomSelection()
@@ -26,23 +27,23 @@ export function beginCustomSelection(
 
 /**
  * Moves one end of the selection to the text under a point. Past the other end, the finger takes that
- * one along from then on. Answers which end it moves now; the selection is never left empty.
+ * one along from then on; the selection is never left empty.
  */
-export function updateCustomRangeToPoint(side: SelectionEnd, { x, y }: ScreenPoint): SelectionEnd {
-  const { doc, range } = customSelection
-  if (!doc || !range) return side
+export function updateCustomRangeToPoint({ x, y }: ScreenPoint): void {
+  const { doc, range, movingEnd } = customSelection
+  if (!doc || !range) return
   setCatchersEnabled(customSelection.handles, false)
   const caret = caretAt(doc, x, y)
-  if (!caret) return side
+  if (!caret) return
   const fixed = range.cloneRange()
-  fixed.collapse(side === 'end')
+  fixed.collapse(movingEnd === 'end')
   const isBefore = caret.compareBoundaryPoints(Range.START_TO_START, fixed) < 0
   const [start, end] = isBefore ? [caret, fixed] : [fixed, caret]
   start.setEnd(end.endContainer, end.endOffset)
-  if (!start.toString()) return side
+  if (!start.toString()) return
   customSelection.range = start
+  customSelection.movingEnd = isBefore ? 'start' : 'end'
   drawCustomSelection()
-  return isBefore ? 'start' : 'end'
 }
 
 /** The finger has lifted: the handles come to rest and the app learns what is selected. */

@@ -1,3 +1,4 @@
+import { innerBoxes } from '../../shared/innerBoxes'
 import { isElement } from '../../shared/nodeKinds'
 
 /** The part of a sentence in one column, in the chapter's coordinates. */
@@ -59,7 +60,7 @@ export function getLineBoxMetrics({ startContainer }: Range): LineBoxMetrics {
   return { lineHeight, gap: (lineHeight - fontSize) / 2 }
 }
 
-/** The boxes that take up room; text that is not displayed has none. */
-export function visibleRects(target: Range | Element): DOMRect[] {
-  return [...target.getClientRects()].filter(({ width, height }) => width > 0 && height > 0)
+/** The boxes of a range's text; text that is not displayed has none. */
+export function visibleRects(range: Range): DOMRect[] {
+  return innerBoxes(range.getClientRects()).filter(({ width, height }) => width > 0 && height > 0)
 }

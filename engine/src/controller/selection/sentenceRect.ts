@@ -1,10 +1,10 @@
+import { getDirection } from '../../paginator/direction'
 import type { SentenceViewportRect } from '../../protocol'
-import { getSentenceRangeOffsets } from '../../sentence'
 import type { View } from '../../view'
 import { type FramePlacement, framePlacement, toPagePoint } from '../frameGeometry'
 import { collectLineBounds, collectNeighborBounds, mergeEdges, SAME_EDGE } from './lineBounds'
-import { getSentenceFragmentRect, type SentenceFragment, visibleRects } from './sentenceFragment'
-import { getContextRoot, rangeFromTextOffsets, resolveSelectionOffsets } from './textOffsets'
+import { getContextRoot, sentenceAround } from './sentence'
+import { getSentenceFragmentRect, type SentenceFragment } from './sentenceFragment'
 
 /** How far two chapters in scrolled flow may be apart and still count as neighbours. */
 const ADJACENT = 2
@@ -14,10 +14,11 @@ type Extent = Pick<SentenceFragment, 'left' | 'right'>
 /**
  * The part of the sentence around a range that is seen in its column, with the edges of the lines
  * around it. The lookup panel stands next to it and grows up to one of these edges. Null when nothing
- * of the sentence can be seen.
+ * of the sentence can be seen, and for vertical text, whose lines the panel covers anyway.
  */
 export function getSentenceViewportRect(range: Range, view: View): SentenceViewportRect | null {
   const root = getContextRoot(range)
+  if (getDirection(root.ownerDocument).vertical) return null
   const sentence = sentenceAround(range, root)
   const fragment = sentence && getSentenceFragmentRect(sentence, range.getBoundingClientRect())
   if (!fragment) return null
@@ -44,13 +45,6 @@ export function getSentenceViewportRect(range: Range, view: View): SentenceViewp
   }
 }
 
-/** The sentence in which a range begins, within its paragraph. */
-export function sentenceAround(range: Range, root = getContextRoot(range)): Range | null {
-  const { selStart } = resolveSelectionOffsets(root, range)
-  const offsets = getSentenceRangeOffsets(root.textContent, selStart)
-  return offsets ? rangeFromTextOffsets(root, offsets.start, offsets.end) : null
-}
-
 /**
  * The width of the text column, so that the panel keeps its width from sentence to sentence. A quotation
  * narrower than the text around it counts as wide as that text.
@@ -69,8 +63,8 @@ function columnExtent(root: Element, fragment: SentenceFragment): Extent {
 
 /** An element's boxes where the fragment is: it has one in each column that it reaches. */
 function extentOf(element: Element, { left, right }: Extent, overlap: number): Extent | null {
-  const boxes = visibleRects(element).filter(
-    (box) => box.left < right - overlap && box.right > left + overlap,
+  const boxes = [...element.getClientRects()].filter(
+    (box) => box.height > 0 && box.left < right - overlap && box.right > left + overlap,
   )
   if (boxes.length === 0) return null
   return {

@@ -1,15 +1,7 @@
-import { snapshotBlockOf } from '../../shared/contextSnapshot'
-
 /** Places in a block's text; offsets count UTF-16 units of its text nodes. */
 export interface SelectionOffsets {
   selStart: number
   selEnd: number
-}
-
-/** The paragraph around a range: the text in which its sentence is looked for. */
-export function getContextRoot(range: Range): Element {
-  const doc = range.startContainer.ownerDocument!
-  return snapshotBlockOf(range, doc) ?? doc.body
 }
 
 export function resolveSelectionOffsets(root: Element, range: Range): SelectionOffsets {
