@@ -32,7 +32,7 @@ export function countTrashed(): Promise<number> {
 /** Takes a book out of the trash; one whose file was dropped needs the file again. */
 export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void> {
   const data = bytes && new Blob([bytes])
-  await db.transaction('rw', db.books, db.bookShelf, async () => {
+  await db.transaction('rw', db.books, db.bookShelf, db.bookAnalysis, async () => {
     const book = await db.books.get(id)
     if (!book) throw new Error('书籍不存在')
     if (book.fileDropped && !data) {
@@ -40,6 +40,8 @@ export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void
     }
     const file = data && { data, size: data.size }
     await db.books.update(id, { deletedAt: 0, fileDropped: false, ...file })
+    // Another edition: its words must be counted anew, or a reading plan would divide the old text.
+    if (data && data.size !== book.size) await db.bookAnalysis.delete(id)
     await syncShelfEntry(id)
   })
   if (data) dropBookCaches(id)

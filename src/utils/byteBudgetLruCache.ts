@@ -37,7 +37,8 @@ export class ByteBudgetLruCache<Key, Value> {
 
   delete(key: Key): boolean {
     if (!this.map.has(key)) return false
-    this.onEvict?.(key, this.remove(key))
+    const value = this.remove(key)
+    this.onEvict?.(key, value)
     return true
   }
 

@@ -6,6 +6,7 @@ import {
   addWordLink,
   type Book,
   bookDataToArrayBuffer,
+  type CachedBook,
   countTrashed,
   db,
   deleteEpubBookmark,
@@ -13,12 +14,14 @@ import {
   findBookByTitleAuthor,
   getAllShelfEntries,
   getBook,
+  getBookDataCache,
   getBookObjectUrl,
   getEpubBookmarks,
   getEpubProgress,
   getShelfBooks,
   getTrashedBooks,
   purgeBook,
+  putBookDataCache,
   putBookObjectUrl,
   rebuildBookShelf,
   recordWordLookup,
@@ -63,10 +66,13 @@ test('a book goes to the trash and comes back, with its file when that was dropp
 
   const revoked = vi.spyOn(URL, 'revokeObjectURL')
   putBookObjectUrl(id, 'blob:old', 3)
+  putBookDataCache(id, { meta: (await getBook(id))!, data: new ArrayBuffer(3) })
+  await db.bookAnalysis.put({ bookId: id } as never)
   await restoreBook(id, await bookDataToArrayBuffer(new Blob(['newer'])))
   expect([await textOf(id), (await getBook(id))?.size]).toEqual(['newer', 5])
-  expect(getBookObjectUrl(id)).toBeUndefined()
+  expect([getBookObjectUrl(id), getBookDataCache(id)]).toEqual([undefined, undefined])
   expect(revoked).toHaveBeenCalledWith('blob:old')
+  expect(await db.bookAnalysis.count()).toBe(0)
 })
 
 test('the shelf lists only books of the user, whatever it held before', async () => {
@@ -134,6 +140,14 @@ test('a replaced address is revoked, the same one put again is not', () => {
   putBookObjectUrl(2, 'blob:c', 60 * 1024 * 1024)
   expect(revoked.mock.calls).toEqual([['blob:a'], ['blob:b']])
   expect([getBookObjectUrl(1), getBookObjectUrl(2)]).toEqual([undefined, 'blob:c'])
+})
+
+test('only as many opened books as fit are kept in memory', () => {
+  const book = { meta: {}, data: { byteLength: 25 * 1024 * 1024 } } as CachedBook
+  for (const id of [1, 2]) putBookDataCache(id, book)
+  getBookDataCache(1)
+  putBookDataCache(3, book)
+  expect([1, 2, 3].map((id) => getBookDataCache(id) !== undefined)).toEqual([true, false, true])
 })
 
 test('a saved position replaces all of the earlier one, a deleted bookmark comes back', async () => {
