@@ -1,5 +1,5 @@
 import { cascadeDeletePairNote } from './pairNotes'
-import { db } from './schema'
+import { db, type WordLinkItem } from './schema'
 import { normalizeWord } from './stagedWords'
 
 export interface LinkedWordRef {
@@ -91,8 +91,8 @@ export async function getWordLinksMap(
   const links = new Map(ids.map((id) => [id, emptyLinks()]))
   if (!ids.length) return links
   const [outgoing, incoming] = await Promise.all([
-    db.wordLinkItems.where('stagedWordId').anyOf(ids).toArray(),
-    db.wordLinkItems.where('toId').anyOf(ids).toArray(),
+    linksAt('stagedWordId', links),
+    linksAt('toId', links),
   ])
   const sources = await db.stagedWords.bulkGet(incoming.map((link) => link.stagedWordId))
   for (const { stagedWordId, linkedWord, type, toId } of outgoing) {
@@ -109,6 +109,16 @@ export async function getWordLinksMap(
 /** The ids that can be keys, each once. */
 export function distinctIds(ids: number[]): number[] {
   return [...new Set(ids)].filter((id) => Number.isInteger(id) && id > 0)
+}
+
+/** One stretch of the index, since words shown together lie close and a step for each takes longer. */
+async function linksAt(
+  end: 'stagedWordId' | 'toId',
+  words: ReadonlyMap<number, unknown>,
+): Promise<WordLinkItem[]> {
+  const ids = [...words.keys()].sort((a, b) => a - b)
+  const near = db.wordLinkItems.where(end).between(ids[0], ids.at(-1), true, true)
+  return (await near.toArray()).filter((link) => words.has(link[end]!))
 }
 
 function linksFrom(stagedWordId: number, type: string) {

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../tests/fixtures/savedWord'
 import {
   addStagedWord,
+  cardifiedKey,
   createCardFromSelections,
   createCardsInWordbook,
   createWordbook,
@@ -11,6 +12,7 @@ import {
   getCardifiedSentences,
   getWordbookDecks,
   getWordbookWords,
+  prefetchCardifiedSenses,
   quickCardFromLookup,
   renameWordbook,
   undoCardifyAction,
@@ -50,6 +52,23 @@ test('a quick card lies in the deck of its book and day, and an undo takes it al
   await undoQuickCard(card)
   expect(await db.cards.count()).toBe(0)
   expect(await db.stagedWords.count()).toBe(0)
+})
+
+test('the senses with a card are the same for one word and for many', async () => {
+  const card = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
+  const { id: _, ...stored } = (await db.cards.get(card.cardId))!
+  const bare = (text: string) => ({ front: 'dash', definitions: `[{"pos":"v.","text":"${text}"}]` })
+  await db.cards.bulkAdd([
+    { ...stored, ...bare(' 猛冲') },
+    { ...stored, ...bare('在别处'), deckId: 99 },
+  ])
+  const senses = { run: ['跑'], dash: ['猛冲'], walk: [] }
+  const items = Object.keys(senses).map((word) => ({ bookTitle: 'Emma', word }))
+  const prefetched = await prefetchCardifiedSenses(items)
+  for (const [word, texts] of Object.entries(senses)) {
+    expect(await getCardifiedSenses('Emma', word)).toEqual(new Set(texts))
+    expect(prefetched.get(cardifiedKey('Emma', word))).toEqual(new Set(texts))
+  }
 })
 
 test('undoing a second quick card gives the word its first card back', async () => {
