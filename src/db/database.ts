@@ -3,6 +3,16 @@
  * Each area adds its own line.
  */
 
+// These live with their areas but are reached like all other data: through this door.
+export {
+  addStagedWordFromDictionary,
+  lookupSenseCandidates,
+  lookupWordWithPhonetic,
+  prefetchCandidates,
+} from '../dictionary/senseCandidates'
+export * from '../reader/readingPlan'
+export * from '../reader/readingPlanDays'
+export { triggerBookAnalysis } from '../vocab/bookAnalysis'
 export {
   applyPendingArticleJudgments,
   listJudgmentsByDate,
