@@ -1,6 +1,24 @@
-import type { AudioSource, PronunciationFailure } from '../db/pronunciation'
-import type { Card } from '../db/schema'
+import {
+  type AudioSource,
+  bookDataToArrayBuffer,
+  buildSummaryHtml,
+  type Card,
+  db,
+  downloadPronunciation,
+  getMediaRecord,
+  getMediaUrl,
+  invalidateMediaUrl,
+  type PronunciationFailure,
+  pronunciationFileName,
+  storeMedia,
+  ttsFailureKind,
+} from '../db/database'
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
+import { stopCardAudio } from './card/cardAudio'
+import { parseCardDefinitions } from './card/cardBackData'
+import { setCardAudioUrl } from './card/cardMedia'
+import { soundNamesIn } from './card/mediaNames'
+import { stopPronunciation } from './pronunciationPlayer'
 
 /** What came of fetching a card's pronunciation again. */
 export interface PronunciationRepair {
@@ -13,6 +31,40 @@ export interface PronunciationRepair {
   url?: string
   /** Present when the sound file got a new name, which the card's front must follow. */
   frontRewrite?: { from: string; to: string }
+}
+
+/** Downloads a word's pronunciation again and puts it in the place of the stored one. */
+export async function repairPronunciation(
+  word: string,
+  currentSound?: string,
+): Promise<PronunciationRepair> {
+  if (!word.trim()) {
+    return { ok: false, filename: currentSound ?? '', changed: false, failure: 'not-found' }
+  }
+  const filename = pronunciationFileName(word.trim())
+  try {
+    const { blob, source } = await downloadPronunciation(word)
+    const stored = await getMediaRecord(filename)
+    const changed =
+      !stored || !sameBytes(await bookDataToArrayBuffer(stored.data), await blob.arrayBuffer())
+    stopPronunciation()
+    stopCardAudio()
+    await storeMedia(filename, blob, 'audio/mpeg', undefined, source)
+    const isRenamed = !!currentSound && currentSound !== filename
+    if (isRenamed) await forgetSound(currentSound)
+    const url = (await getMediaUrl(filename)) ?? undefined
+    if (url) setCardAudioUrl(filename, url)
+    return {
+      ok: true,
+      filename,
+      changed,
+      source,
+      url,
+      ...(isRenamed && { frontRewrite: { from: currentSound, to: filename } }),
+    }
+  } catch (error) {
+    return { ok: false, filename, changed: false, failure: ttsFailureKind(error) }
+  }
 }
 
 export function repairResultText(repair: PronunciationRepair, phoneticFilled = false): string {
@@ -65,4 +117,25 @@ export async function lookupPhonetic(word: string): Promise<string> {
 /** What to write into a saved word; empty when it has a phonetic already. */
 export function phoneticToBackfill(saved?: string | null, found?: string | null): string {
   return cleanPhonetic(saved) ? '' : cleanPhonetic(found)
+}
+
+/** What to write into a card without a phonetic; null when it has one or none was found. */
+export function backfillCardPhonetic(
+  card: Card,
+  found: string,
+): { phonetic: string; back?: string; backSkipped?: 'no-definitions' } | null {
+  const phonetic = cleanPhonetic(found)
+  if (!phonetic || cleanPhonetic(card.phonetic)) return null
+  const definitions = parseCardDefinitions(card).filter(({ text }) => text)
+  if (definitions.length === 0) return { phonetic, backSkipped: 'no-definitions' }
+  const [soundFilename] = soundNamesIn(card.front)
+  return {
+    phonetic,
+    back: buildSummaryHtml({ word: card.word, phonetic, soundFilename, definitions }),
+  }
+}
+
+async function forgetSound(filename: string): Promise<void> {
+  await db.media.where('filename').equals(filename).delete()
+  invalidateMediaUrl(filename)
 }

@@ -1,14 +1,15 @@
 import { useRef } from 'react'
 import { type Card, cardWordOf, db, updateCard } from '../../db/database'
-import { backfillCardPhonetic, repairPronunciation } from '../../dictionary/repairPronunciation'
 import { playCardAudio } from '../card/cardAudio'
 import { soundNamesIn } from '../card/mediaNames'
 import { PRONUNCIATION_FAILURE_TEXT } from '../pronunciationPlayer'
 import {
+  backfillCardPhonetic,
   cleanPhonetic,
   lookupPhonetic,
   needsPhoneticBackfill,
   phoneticToBackfill,
+  repairPronunciation,
   repairResultText,
   rewriteSoundTag,
 } from '../pronunciationRepair'
