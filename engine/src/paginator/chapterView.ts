@@ -206,17 +206,19 @@ export class ChapterView {
 
   #countPages(doc: Document, pageLength: number): number {
     const { vertical, rtl } = this.#writing
-    const root = doc.documentElement.getBoundingClientRect()
+    if (!vertical && !rtl) {
+      const last = lastPaintedPage(doc, pageLength)
+      if (last !== null) return last + 1
+    }
+    // Measures every line of the text, which takes its time in a long chapter.
     const content = contentBox(doc)
+    const root = doc.documentElement.getBoundingClientRect()
     const length = vertical
       ? content.bottom - root.top
       : rtl
         ? root.right - content.left
         : content.right - root.left
-    const pages = Math.max(0, Math.ceil((length - ROUNDING) / pageLength))
-    if (pages <= 1 || vertical || rtl) return pages
-    const last = lastPaintedPage(doc, pageLength)
-    return last === null ? pages : Math.min(pages, last + 1)
+    return Math.max(0, Math.ceil((length - ROUNDING) / pageLength))
   }
 
   #expandScroll(doc: Document, layout: ScrollLayout): void {

@@ -1,5 +1,5 @@
 import { chaptersInOrder } from './contents'
-import { getDirection } from './direction'
+import { getDirection, sameDirection } from './direction'
 import { isScrolled } from './flow'
 import { adoptLayout, measureLayout } from './layoutPass'
 import { stopMoves } from './moves'
@@ -27,11 +27,17 @@ export function layOutCurrent(state: PaginatorState): void {
   state.view?.render(layout)
 }
 
+/** Styles and languages can change the direction of a chapter that is already shown. */
+export function hasTurned({ view, writing }: PaginatorState): boolean {
+  return !!view?.document && !sameDirection(getDirection(view.document), writing)
+}
+
 /** A new layout around the place that is being read. */
 export function relayout(state: PaginatorState, { flowChanged = false } = {}): void {
+  if (!state.view) return
   const { width, height } = state.parts.container.getBoundingClientRect()
   // A hidden page has no size, and its place must outlast that.
-  if (!state.view || !width || !height) return
+  if (!width || !height) return
   stopMoves(state)
   state.failures.clear()
   // Previews are placed by the old size, and a new flow arranges neighbours in another way.

@@ -4,7 +4,7 @@ import { applyBackground } from './background'
 import { toggleCardMode } from './cardMode'
 import { discardCards, releaseCards } from './cards'
 import { shownContents } from './contents'
-import { relayout } from './currentChapter'
+import { hasTurned, relayout } from './currentChapter'
 import {
   chapterLength,
   currentPage,
@@ -271,6 +271,8 @@ export class Paginator extends HTMLElement implements Renderer {
 
   setStyles(styles: ChapterStyles): void {
     setStyles(this.#state, styles)
+    colorPreviews(this.#state)
+    if (hasTurned(this.#state)) this.render()
   }
 
   setContentOpacity(opacity: string | number, transitionMs = 180): void {

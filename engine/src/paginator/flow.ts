@@ -6,6 +6,9 @@ import type { PaginatorState } from './state'
  */
 export type ScrollAxis = 'scrollLeft' | 'scrollTop'
 
+/** Places closer than this count as the same: positions are rounded to device pixels. */
+export const WALL_TOL = 2
+
 export function isScrolled(state: PaginatorState): boolean {
   return state.host.getAttribute('flow') === 'scrolled'
 }

@@ -3,8 +3,7 @@ import { anchorBox } from './anchorBox'
 import { wait } from './animation'
 import { discardCards } from './cards'
 import { ChapterView } from './chapterView'
-import { followCurrent, layOutCurrent } from './currentChapter'
-import { getDirection, sameDirection } from './direction'
+import { followCurrent, hasTurned, layOutCurrent } from './currentChapter'
 import { isScrolled } from './flow'
 import { measureLayout } from './layoutPass'
 import { stopMoves } from './moves'
@@ -19,7 +18,7 @@ import { prepareStyles, refreshStyles } from './styles'
 /** How long a navigation waits for a neighbour that is becoming current. */
 const PROMOTION_WAIT_MS = 1200
 /** How long fonts and colours may keep a loaded chapter from being shown. */
-const PREPARE_WAIT_MS = 3000
+const PREPARE_WAIT_MS = 4000
 
 type Place = Anchor | AnchorFinder | null | undefined
 
@@ -146,7 +145,7 @@ function showInstead(
   const doc = view.document!
   send(state, 'load', { doc, index })
   // A listener may have given the document the direction of the book's language.
-  if (!sameDirection(getDirection(doc), state.writing)) layOutCurrent(state)
+  if (hasTurned(state)) layOutCurrent(state)
   followCurrent(state)
 }
 

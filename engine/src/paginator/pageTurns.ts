@@ -6,15 +6,13 @@ import {
   pageCount,
   pageLength,
   position,
+  WALL_TOL,
   writePosition,
 } from './flow'
 import { moveTo, moveToPage } from './moves'
 import { navigate } from './navigation'
 import { adjacentIndex, type Direction, side } from './neighbours'
 import type { PaginatorState } from './state'
-
-/** Positions closer to an end than this count as the end. */
-const WALL_TOL = 2
 
 export function isAtStart(state: PaginatorState): boolean {
   if (adjacentIndex(state, -1) !== null) return false

@@ -1,7 +1,7 @@
 import { ChapterView } from './chapterView'
 import { chaptersInOrder } from './contents'
 import { followCurrent } from './currentChapter'
-import { chapterStart, isScrolled, lastPosition, pageLength, position } from './flow'
+import { chapterStart, isScrolled, lastPosition, pageLength, position, WALL_TOL } from './flow'
 import {
   addOverlayer,
   adjacentIndex,
@@ -25,8 +25,6 @@ const SCROLL_PREFETCH_SCREENS = 1
 const SCROLL_TRIM_SCREENS = 2
 /** With more chapters than this, any that is out of sight may go. */
 const SCROLL_MAX_VIEWS = 6
-/** Positions are rounded to device pixels, heights to whole ones. */
-const WALL_TOL = 2
 /** The reading point must pass a chapter's edge by this much, so that resting on it changes nothing. */
 const PROMOTE_HYST = 6
 const RETRY_MS = 500

@@ -12,6 +12,7 @@ import {
   pageLength,
   position,
   textStart,
+  WALL_TOL,
   writePosition,
 } from './flow'
 import type { PaginatorState } from './state'
@@ -105,7 +106,7 @@ export function exposedRange(state: PaginatorState): { range: Range; index: numb
 
 /** The top of the viewport still has to reach the saved position. */
 export function isRestored(state: PaginatorState): boolean {
-  return Math.abs(position(state) - (state.pin ?? 0) - chapterStart(state)) <= 2
+  return Math.abs(position(state) - (state.pin ?? 0) - chapterStart(state)) <= WALL_TOL
 }
 
 /** Both positions count from the start of the container. */

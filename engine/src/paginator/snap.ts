@@ -1,6 +1,6 @@
 import type { TouchState } from '../shared/renderer'
 import { nextFrame } from './animation'
-import { currentPage, pageCount, pageLength, position, writePosition } from './flow'
+import { currentPage, isScrolled, pageCount, pageLength, position, writePosition } from './flow'
 import { setOverflow } from './layoutPass'
 import { moveToPage } from './moves'
 import { adjacentIndex } from './neighbours'
@@ -34,7 +34,8 @@ export async function snap(
 ): Promise<void> {
   const { scroll, parts } = state
   const length = pageLength(state)
-  if (scroll.snapping || scroll.turning || !pageCount(state) || !length) return
+  if (isScrolled(state) || scroll.snapping || scroll.turning) return
+  if (!pageCount(state) || !length) return
   const speed = state.writing.vertical ? vy : vx
   scroll.snapping = true
   cancelAnimationFrame(scroll.reportFrame)

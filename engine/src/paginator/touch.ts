@@ -173,6 +173,7 @@ function endTouch(state: PaginatorState, event: TouchEvent): void {
 function cancelTouch(state: PaginatorState, event: TouchEvent): void {
   const { sequence } = state.touch
   if (sequence) Object.assign(sequence, { vx: 0, vy: 0 })
+  state.cards.layer?.interrupt()
   endTouch(state, event)
 }
 

@@ -77,3 +77,20 @@ test.each(flows)('a reported place leads back to itself, %s', async (flow) => {
   expect(new Set(starts).size, starts.join()).toBe(1)
   expect(Math.abs(paginator.start - first)).toBeLessThan(40)
 })
+
+test.each(flows)('a page that was hidden for a while shows the same place, %s', async (flow) => {
+  const book = openBook([prose('a', 30)], { attributes: { flow } })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 0.6 })
+  await paginator.next()
+  await settled(book)
+  const before = [paginator.start, reports.length]
+  paginator.parentElement!.style.display = 'none'
+  await settled(book)
+  expect(reports.length).toBe(before[1])
+  paginator.parentElement!.style.display = ''
+  await settled(book)
+  expect(paginator.start).toBe(before[0])
+  const range = reports.at(-1)!.range!
+  expect(range.toString()).toBe(reports[before[1]! - 1]!.range!.toString())
+})
