@@ -5,6 +5,7 @@ export interface TextMark {
   start: number
   end: number
   className: string
+  style?: string
 }
 
 const XHTML = 'http://www.w3.org/1999/xhtml'
@@ -51,10 +52,11 @@ export function wrapParts(text: Text, marks: TextMark[]): void {
   const { data, ownerDocument: doc } = text
   const pieces: (string | Element)[] = []
   let position = 0
-  for (const { start, end, className } of marks) {
+  for (const { start, end, className, style } of marks) {
     if (start > position) pieces.push(data.slice(position, start))
     const span = doc.createElement('span')
     span.className = className
+    if (style) span.style.cssText = style
     span.textContent = data.slice(start, end)
     pieces.push(span)
     position = end

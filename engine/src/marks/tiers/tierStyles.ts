@@ -2,9 +2,14 @@ import colors from '../tierColors.css?inline'
 
 /**
  * A span must not be noticed by itself: neither the book's rules for spans nor the reader's rules for all
- * elements may change the type in it, or lines would break elsewhere.
+ * elements may change the type in it. Browsers round the width of every piece of text up to 1/64 px, which
+ * would break some lines of a long chapter elsewhere; the margin takes that back.
  */
-const RESET = '[class^="tcl-"] { all: unset !important; }'
+const RESET = `
+[class^="tcl-"] { all: unset !important; margin-inline-start: -0.015625px !important; }`
+
+/** Right behind another character, because a margin there would end the kerning between the two. */
+export const JOINED_STYLE = 'margin: 0 !important'
 
 const gateRule = (gate: string, name: string) =>
   `:root${gate} .tcl-${name} { color: var(--tier-${name}) !important; }`

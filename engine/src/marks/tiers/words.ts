@@ -2,6 +2,7 @@ import type { TierWordEntry } from '../../protocol'
 import type { TierEntry } from '../../wordwise'
 import { markableTexts, type TextMark, touchesWord, wrapParts } from '../markedText'
 import { isColoring, tiers } from './state'
+import { JOINED_STYLE } from './tierStyles'
 
 const LETTERS = /[A-Za-z]+/g
 
@@ -48,7 +49,8 @@ function tierMarks(text: string): TextMark[] {
     const entry = tiers.table.get(letters.toLowerCase())
     const end = start + letters.length
     if (entry && !touchesWord(text, start, end)) {
-      marks.push({ start, end, className: tierClass(entry) })
+      const style = /\S/.test(text.charAt(start - 1)) ? JOINED_STYLE : undefined
+      marks.push({ start, end, className: tierClass(entry), style })
     }
   }
   return marks
