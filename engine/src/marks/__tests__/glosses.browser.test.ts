@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import type { TierWordEntry } from '../../protocol'
+
+async function open(body: string): Promise<ReaderFrame> {
+  return openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]), {
+    style: { pageTurnStyle: 'scroll' },
+  })
+}
+
+const glosses = ({ chapter }: ReaderFrame) =>
+  Array.from(chapter().doc.querySelectorAll<HTMLElement>('[data-g]'), ({ dataset }) => dataset.g)
+
+const calm = () => new Promise((resolve) => setTimeout(resolve, 200))
+
+test('glosses wait for the colours and follow what the reader wants to see', async () => {
+  const reader = await open('<p>An arduous voyage; the brazen crew. Arduous!</p>')
+  const asked = () => reader.all('glossRequest').map(({ words }) => words)
+  const show = (densityMask: number) => reader.send('setWordwise', { on: true, densityMask })
+  show(0b101000)
+  await calm()
+  expect(asked()).toEqual([])
+  const words: TierWordEntry[] = [
+    { word: 'arduous', tier: 5 },
+    { word: 'voyage', tier: 3 },
+    { word: 'brazen', tier: 3 },
+    { word: 'crew', tier: 4 },
+  ]
+  reader.send('markTierColors', { words, mask: 0b11111110 })
+  await expect.poll(asked).toEqual([['arduous', 'voyage', 'brazen']])
+
+  reader.send('wordGlosses', { gen: 7, words: [{ word: 'arduous', gloss: '旧' }] })
+  const answers = [
+    { word: 'arduous', gloss: '艰巨的' },
+    { word: 'voyage', gloss: '' },
+    { word: 'brazen', retry: true },
+  ]
+  reader.send('wordGlosses', { gen: 0, words: answers })
+  await expect.poll(() => glosses(reader)).toEqual(['艰巨的'])
+  reader.send('wordGlosses', { gen: 0, words: [{ word: 'brazen', gloss: '厚颜的' }] })
+  await expect.poll(() => glosses(reader)).toEqual(['艰巨的', '厚颜的'])
+
+  show(0b1000)
+  await expect.poll(() => glosses(reader)).toEqual(['厚颜的'])
+  show(0b111000)
+  await expect.poll(() => glosses(reader)).toEqual(['艰巨的', '厚颜的'])
+  expect(asked().slice(1)).toEqual([['brazen'], ['crew']])
+
+  const root = reader.chapter().doc.documentElement
+  reader.send('setWordwise', { on: false, densityMask: 0 })
+  await expect.poll(() => root.dataset.wordwise).toBe('0')
+  expect(root.dataset.nuvikDomRev).toBe('1')
+})
+
+test('many words are asked for in several messages, and each only once', async () => {
+  const letter = (i: number) => String.fromCharCode(97 + i)
+  const words = Array.from({ length: 250 }, (_, i) => `w${letter(i / 26)}${letter(i % 26)}`)
+  const reader = await open(`<p>${words.join(' ')}</p><p>${words.join(' ')}</p>`)
+  reader.send('markTierColors', { words: words.map((word) => ({ word, tier: 5 })), mask: 32 })
+  reader.send('setWordwise', { on: true, densityMask: 32 })
+  await calm()
+  reader.send('setTierTheme', 'light')
+  await calm()
+  const requests = reader.all('glossRequest')
+  expect(requests.map((request) => request.words.length)).toEqual([200, 50])
+  expect(new Set(requests.flatMap((request) => request.words))).toEqual(new Set(words))
+})

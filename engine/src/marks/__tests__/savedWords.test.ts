@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { SavedWords } from '../savedWords'
+
+const found = (saved: string[], text: string) =>
+  new SavedWords(saved.map((word) => ({ word })))
+    .matchesIn(text)
+    .map((m) => text.slice(m.start, m.end))
+
+test.each([
+  [['apple'], "Apple, APPLE; apple2 apple_pie apple's", ['Apple', 'APPLE', 'apple']],
+  [['run', 'run-up'], 'a run-up', ['run']],
+  [['run-up', 'run'], 'a run-up, a run', ['run-up', 'run']],
+  [['white whale'], 'the White Whale, white  whale', ['White Whale']],
+  [["'tis", 'café'], "'Tis a café, cafés", ["'Tis", 'café']],
+  [['a.b', '...'], 'a.b axb ...', ['a.b']],
+  [['caf', 'constructor'], 'café constructor', ['constructor']],
+])('%j in %j', (saved, text, matches) => {
+  expect(found(saved, text)).toEqual(matches)
+})
+
+test('the level follows the highest count of a word', () => {
+  const counts = [undefined, 2, 3, 5, 6, 10, 14, 15]
+  const levels = counts.map((count) => {
+    const entries = [{ word: 'ship', count }, { word: ' Ship ' }]
+    return new SavedWords(entries).matchesIn('ship')[0]!.level
+  })
+  expect(levels).toEqual([1, 1, 2, 2, 3, 4, 4, 5])
+})

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+
+const TEXT = 'The whale saw the ship, and the ship saw the whale. '
+
+async function open(): Promise<ReaderFrame> {
+  const body = Array.from({ length: 30 }, () => `<p>${TEXT}</p>`).join('')
+  return openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
+}
+
+const marks = ({ chapter }: ReaderFrame, paragraph = 0) =>
+  Array.from(
+    chapter().doc.querySelectorAll('p')[paragraph]!.querySelectorAll('[class^="wlm-"]'),
+    ({ className, textContent }) => `${textContent} ${className.replaceAll('wlm-', '')}`,
+  )
+
+const revision = ({ chapter }: ReaderFrame) =>
+  Number(chapter().doc.documentElement.getAttribute('data-nuvik-dom-rev'))
+
+/** The CFI of the nth place of a word in the first paragraph. */
+function cfiOf(reader: ReaderFrame, word: string, nth: number): string {
+  const { doc, index } = reader.chapter()
+  const text = doc.querySelector('p')!.firstChild as Text
+  const start = [...TEXT.matchAll(new RegExp(word, 'g'))][nth]!.index
+  const range = doc.createRange()
+  range.setStart(text, start)
+  range.setEnd(text, start + word.length)
+  return reader.view().getCFI(index!, range)
+}
+
+test('a word has its capsule where it was saved, also among coloured words', async () => {
+  const reader = await open()
+  const words = [
+    { word: 'whale', count: 3, cfis: [cfiOf(reader, 'whale', 1), 'epubcfi(/6/8!/4/2/1:0)'] },
+    { word: 'ship', cfis: [cfiOf(reader, 'ship', 0), 'nonsense'] },
+  ]
+  reader.send('markTierColors', { words: [{ word: 'whale', tier: 3 }], mask: 8 })
+  reader.send('markWords', { words, theme: 'light' })
+  const marked = ['whale 2', 'ship 1 rec', 'ship 1', 'whale 2 rec']
+  await expect.poll(() => marks(reader)).toEqual(marked)
+  expect(reader.chapter().doc.querySelector('p')!.textContent).toBe(TEXT)
+
+  // The app clears the marks and reads the words anew for each chapter: nothing may blink or be rewritten.
+  const before = revision(reader)
+  reader.send('clearWordMarks')
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  reader.send('markWords', { words, theme: 'light' })
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect([marks(reader), revision(reader)]).toEqual([marked, before])
+
+  reader.send('markWords', { words: [] })
+  reader.send('clearWordMarks')
+  await expect.poll(() => marks(reader)).toEqual([])
+  const colored = reader.chapter().doc.querySelectorAll('p:first-of-type .tcl-3')
+  expect([colored.length, revision(reader)]).toEqual([2, before + 1])
+})
+
+test('highlights and the place in the book outlast the saving of a word', async () => {
+  const reader = await open()
+  reader.view().renderer.setAttribute('flow', 'scrolled')
+  const cfi = cfiOf(reader, 'ship, and the ship', 0)
+  reader.send('addHighlight', { cfi, color: 'blue' })
+  const highlight = () => {
+    const layer = reader.chapter().overlayer!
+    layer.redraw()
+    const { rects } = layer.exportWindow(0, 1000)[0] ?? { rects: [] }
+    return [rects[0]?.left, rects.at(-1)?.right, rects[0]?.top].map(
+      (edge) => edge && Math.round(edge),
+    )
+  }
+  await expect.poll(() => highlight()[0]).toBeGreaterThan(0)
+  const before = highlight()
+  reader.send('markWords', { words: [{ word: 'ship' }] })
+  await expect.poll(() => marks(reader)).toEqual(['ship 1', 'ship 1'])
+  expect(highlight()).toEqual(before)
+})
