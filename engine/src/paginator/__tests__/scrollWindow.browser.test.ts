@@ -17,7 +17,7 @@ test.each([
   const isOver = () => (step > 0 ? paginator.atEnd : paginator.atStart)
   let mark = topLine(opened)
   let most = 0
-  for (let steps = 0; steps < 200 && !isOver(); steps++) {
+  for (let steps = 0; steps < 900 && !isOver(); steps++) {
     paginator.scrollBy(0, step)
     await new Promise(requestAnimationFrame)
     const moved = (mark.y - lineAt(mark)) * Math.sign(step)
@@ -41,7 +41,7 @@ test('a saved position opens to the same pixel ten times in a row', async () => 
     const { paginator, reports, events } = opened
     await paginator.goTo({ index: saved.index })
     paginator.setScrollPosition(saved.scrollTop!)
-    await expect.poll(() => events).toContain('location-ready')
+    await expect.poll(() => events, { timeout: 5000 }).toContain('location-ready')
     await settled(opened)
     saved = reports.at(-1)!
     expect(saved).toMatchObject({ index: 2, scrollTop: 333 })

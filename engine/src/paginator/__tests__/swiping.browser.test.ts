@@ -6,14 +6,14 @@ const WIDTH = 380
 type Point = [x: number, y: number]
 
 /** Where a finger begins and ends, how it moves in between, and how many pages that turns. */
-const swipes: [string, Point[], { rest?: number; steps?: number }, number][] = [
+const swipes: [string, Point[], { rest?: boolean; steps?: number }, number][] = [
   [
     'slowly over more than half a page',
     [
       [350, 300],
       [90, 300],
     ],
-    { rest: 60 },
+    { rest: true },
     1,
   ],
   [
@@ -22,7 +22,7 @@ const swipes: [string, Point[], { rest?: number; steps?: number }, number][] = [
       [350, 300],
       [200, 300],
     ],
-    { rest: 60 },
+    { rest: true },
     0,
   ],
   [
