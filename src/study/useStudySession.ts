@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { isCardDue } from '../db/database'
+import { useDelayedFlag } from '../utils/useDelayedFlag'
 import { pickDisplayCard } from './queueOrder'
 import { createStudyEngine } from './session/engine'
 import { effectiveNewTarget, type StudySession } from './session/state'
@@ -7,6 +8,9 @@ import { averageAnswerSecs, hasNewCardSupply } from './session/transitions'
 import { watchUserActivity } from './session/userActivity'
 import { useQueueMedia } from './useQueueMedia'
 import { useTailFiller } from './useTailFiller'
+
+/** So long a card that is not due yet makes way for a filler card that is being read. */
+const FILLER_WAIT_MS = 150
 
 /** One day's study of these root decks. A new restart key begins it anew. */
 export function useStudySession(rootIds: number | readonly number[], restartKey = 0) {
@@ -37,7 +41,10 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
     mainCardId: currentCard?.id ?? null,
     avgCardSecs: averageAnswerSecs(session.answerTime),
   })
-  const display = chooseDisplay(session, filler)
+  const fillerIsComing =
+    filler.fillerActive && filler.fillerCard === null && !filler.supplyExhausted
+  const fillerIsLate = useDelayedFlag(fillerIsComing, FILLER_WAIT_MS)
+  const display = chooseDisplay(session, filler, fillerIsComing && !fillerIsLate)
   const showsFiller = display.kind === 'filler'
   useEffect(() => engine.setShowsFiller(showsFiller), [engine, showsFiller])
 
@@ -75,15 +82,22 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
   }
 }
 
-/** A filler card on screen stays until the user moves past it, even when a card has fallen due. */
-function chooseDisplay(session: StudySession, filler: ReturnType<typeof useTailFiller>) {
+/**
+ * A filler card on screen stays until the user moves past it, even when a card has fallen due.
+ * While the first one is being read, a card that is not due yet does not flash up.
+ */
+function chooseDisplay(
+  session: StudySession,
+  filler: ReturnType<typeof useTailFiller>,
+  waitsForFiller: boolean,
+) {
   const { currentCard, showsFiller } = session
   const keepsFiller = showsFiller && filler.fillerCard !== null
   const isDue = currentCard !== null && isCardDue(currentCard)
   return pickDisplayCard({
     dueCard: isDue && !keepsFiller ? currentCard : null,
     fillerCard: keepsFiller || filler.fillerActive ? filler.fillerCard : null,
-    lookaheadCard: isDue ? null : currentCard,
+    lookaheadCard: isDue || waitsForFiller ? null : currentCard,
   })
 }
 

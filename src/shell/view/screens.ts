@@ -23,7 +23,7 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/decks', title: '牌组' },
   {
     path: '/study',
-    load: async () => (await import('../../study/page/StudyPage')).StudyPageRoute,
+    load: async () => (await import('../../study/page/StudyPageRoute')).StudyPageRoute,
   },
   { path: '/stats', title: '学习统计' },
   { path: '/review-stats', title: '难词诊所' },

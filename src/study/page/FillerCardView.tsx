@@ -6,22 +6,23 @@ import { StudyFace } from './StudyFace'
 
 interface FillerCardViewProps {
   card: Card
-  header: ReactNode
+  /** What the card's back tells in detail. */
+  detail: ReactNode
   /** Moves on to the next filler card. */
   onNext: () => void
 }
 
 /** A card to look at while the real ones wait; whatever is answered, nothing is rated. */
-export function FillerCardView({ card, header, onNext }: FillerCardViewProps) {
+export function FillerCardView({ card, detail, onNext }: FillerCardViewProps) {
   const [flippedId, setFlippedId] = useState<number | null>(null)
   return (
-    <div className="page study">
-      {header}
+    <div className="study-card">
       <StudyFace
         key={card.id}
         card={card}
         isFlipped={flippedId === card.id}
         onFlip={() => setFlippedId(card.id)}
+        detail={detail}
         mark={
           <span className="pill study-filler-mark" title="补位 · 不计入进度">
             <i className="dot" />

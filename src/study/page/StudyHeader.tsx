@@ -9,16 +9,15 @@ export interface StudyCounts extends Record<CountBucket, number> {
 }
 
 interface StudyHeaderProps {
-  counts: StudyCounts
+  /** Null until they are known. */
+  counts: StudyCounts | null
   /** Where the card on screen counts. */
-  current: keyof StudyCounts | null
+  current?: keyof StudyCounts | null
   /** Grows with every card that comes on screen. */
-  cardKey: number
+  cardKey?: number
   onBack: () => void
-  menuOpen: boolean
-  onMenuToggle: () => void
-  /** The open menu, below its button. */
-  menu: ReactNode
+  /** The button at the right end with its menu. */
+  children?: ReactNode
 }
 
 const BUCKETS = [
@@ -29,41 +28,24 @@ const BUCKETS = [
 ] as const
 
 /** Back, the numbers of the day and the menu. */
-export function StudyHeader({
-  counts,
-  current,
-  cardKey,
-  onBack,
-  menuOpen,
-  onMenuToggle,
-  menu,
-}: StudyHeaderProps) {
+export function StudyHeader({ counts, current, cardKey, onBack, children }: StudyHeaderProps) {
   return (
     <header className="page-bar study-bar">
       <IconButton icon="back" label="返回" onClick={onBack} />
       <p className="study-counts">
-        {BUCKETS.map(({ bucket, tone, label }) => (
-          <Count
-            key={bucket}
-            value={counts[bucket]}
-            tone={tone}
-            label={label}
-            cardKey={bucket === current ? cardKey : null}
-            flashesAtZero={bucket === 'new'}
-          />
-        ))}
+        {counts &&
+          BUCKETS.map(({ bucket, tone, label }) => (
+            <Count
+              key={bucket}
+              value={counts[bucket]}
+              tone={tone}
+              label={label}
+              cardKey={bucket === current ? cardKey : undefined}
+              flashesAtZero={bucket === 'new'}
+            />
+          ))}
       </p>
-      <span className="end">
-        <IconButton
-          icon="more"
-          size={20}
-          label="更多操作"
-          aria-haspopup="menu"
-          aria-expanded={menuOpen}
-          onClick={onMenuToggle}
-        />
-      </span>
-      {menu}
+      <span className="end">{children}</span>
     </header>
   )
 }
@@ -72,8 +54,8 @@ interface CountProps {
   value: number
   tone: string
   label: string
-  /** Null while the card on screen does not count here. */
-  cardKey: number | null
+  /** Absent while the card on screen does not count here. */
+  cardKey: number | undefined
   flashesAtZero: boolean
 }
 
@@ -81,7 +63,7 @@ interface CountProps {
 function Count({ value, tone, label, cardKey, flashesAtZero }: CountProps) {
   const [last, setLast] = useState({ value, cardKey, runs: 0, animation: '' })
   if (value !== last.value || cardKey !== last.cardKey) {
-    const stirs = value !== last.value || cardKey !== null
+    const stirs = value !== last.value || cardKey !== undefined
     setLast({
       value,
       cardKey,
@@ -93,7 +75,7 @@ function Count({ value, tone, label, cardKey, flashesAtZero }: CountProps) {
     <span
       // An element of its own plays its animation anew.
       key={last.runs}
-      className={classNames(cardKey !== null && 'now', value === 0 && 'none')}
+      className={classNames(cardKey !== undefined && 'now', value === 0 && 'none')}
       data-animation={last.runs > 0 ? last.animation : undefined}
       title={label}
     >

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Button } from '../../shell/controls/Button'
 import { Icon, type IconName } from '../../shell/look/Icon'
 
 interface StudyMessageProps {
@@ -25,5 +26,20 @@ export function StudyMessage({ icon, title, text, isError, children }: StudyMess
       </p>
       <div>{children}</div>
     </main>
+  )
+}
+
+export function StudyLoadError({ onRetry }: { onRetry: () => void }) {
+  return (
+    <StudyMessage
+      isError
+      icon="warning"
+      title="学习数据加载失败"
+      text="本地数据可能异常，请重试；仍失败可尝试从备份恢复"
+    >
+      <Button look="primary" onClick={onRetry}>
+        重试
+      </Button>
+    </StudyMessage>
   )
 }

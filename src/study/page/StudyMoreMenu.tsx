@@ -1,37 +1,62 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { IconButton } from '../../shell/controls/Button'
 import { Icon, type IconName } from '../../shell/look/Icon'
 import './studyMenu.css'
 
 interface StudyMoreMenuProps {
   open: boolean
+  onOpenChange: (open: boolean) => void
   canUndo: boolean
   canEdit: boolean
-  canRepairAudio?: boolean
+  canRepairAudio: boolean
   /** Cards reviewed today. */
   reviewCount: number
-  onClose: () => void
   onUndo: () => void
   onEdit: () => void
-  onRepairAudio?: () => void
+  onRepairAudio: () => void
   onReview: () => void
 }
 
 /** What can be done with the card on screen besides rating it. */
 export function StudyMoreMenu(props: StudyMoreMenuProps) {
-  return props.open ? <OpenMenu {...props} /> : null
+  const { open, onOpenChange, canUndo, canEdit, canRepairAudio, reviewCount } = props
+  const item = (icon: IconName, label: string, action: () => void, count = 0) => (
+    <button
+      type="button"
+      role="menuitem"
+      onClick={() => {
+        onOpenChange(false)
+        action()
+      }}
+    >
+      <Icon name={icon} />
+      {label}
+      {count > 0 && <small>{count}</small>}
+    </button>
+  )
+  return (
+    <>
+      <IconButton
+        icon="more"
+        size={20}
+        label="更多操作"
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => onOpenChange(!open)}
+      />
+      {open && (
+        <MenuPanel onClose={() => onOpenChange(false)}>
+          {canUndo && item('undo', '撤回上次评分', props.onUndo)}
+          {canEdit && item('pencil', '编辑卡片', props.onEdit)}
+          {canRepairAudio && item('speaker', '修复发音', props.onRepairAudio)}
+          {item('clock', '今日回顾', props.onReview, reviewCount)}
+        </MenuPanel>
+      )}
+    </>
+  )
 }
 
-function OpenMenu({
-  canUndo,
-  canEdit,
-  canRepairAudio = false,
-  reviewCount,
-  onClose,
-  onUndo,
-  onEdit,
-  onRepairAudio,
-  onReview,
-}: StudyMoreMenuProps) {
+function MenuPanel({ onClose, children }: { onClose: () => void; children: React.ReactNode }) {
   const menuRef = useRef<HTMLDivElement>(null)
   const close = useEffectEvent(onClose)
   useEffect(() => {
@@ -46,21 +71,6 @@ function OpenMenu({
       if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     }
   }, [])
-
-  const item = (icon: IconName, label: string, action?: () => void, count = 0) => (
-    <button
-      type="button"
-      role="menuitem"
-      onClick={() => {
-        onClose()
-        action?.()
-      }}
-    >
-      <Icon name={icon} />
-      {label}
-      {count > 0 && <small>{count}</small>}
-    </button>
-  )
   return (
     <>
       <div className="menu-backdrop" aria-hidden="true" onClick={onClose} />
@@ -71,10 +81,7 @@ function OpenMenu({
         aria-label="更多操作"
         tabIndex={-1}
       >
-        {canUndo && item('undo', '撤回上次评分', onUndo)}
-        {canEdit && item('pencil', '编辑卡片', onEdit)}
-        {canRepairAudio && item('speaker', '修复发音', onRepairAudio)}
-        {item('clock', '今日回顾', onReview, reviewCount)}
+        {children}
       </div>
     </>
   )

@@ -1,16 +1,10 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
-import {
-  type Card,
-  cardWordOf,
-  getActiveWordbookId,
-  getDecks,
-  resolveStudyScope,
-} from '../../db/database'
+import { useLayoutEffect, useState } from 'react'
+import { type Card, cardWordOf } from '../../db/database'
 import { CardDetailSheet } from '../../decks/CardDetailSheet'
 import { Button, IconButton } from '../../shell/controls/Button'
 import { Toast, type ToastProps } from '../../shell/controls/Toast'
-import { useHardwareBack } from '../../shell/navigation/hardwareBack'
-import { navigateTo, useRouteState } from '../../shell/navigation/routeStore'
+import { useBackTarget } from '../../shell/navigation/hardwareBack'
+import { navigateTo } from '../../shell/navigation/routeStore'
 import { ROUTES } from '../../shell/navigation/routes'
 import { StudySkeleton } from '../../shell/skeletons/cards'
 import { SkeletonGate } from '../../shell/skeletons/SkeletonGate'
@@ -24,46 +18,28 @@ import { RatingTray } from './RatingTray'
 import { SourceContextSheet } from './SourceContextSheet'
 import { isSummary, StudyFace } from './StudyFace'
 import { StudyHeader } from './StudyHeader'
-import { StudyMessage } from './StudyMessage'
+import { StudyLoadError, StudyMessage } from './StudyMessage'
 import { StudyMoreMenu } from './StudyMoreMenu'
 import { cardCountBucket, studyPageState } from './studyPageState'
 import { TodayReviewSheet } from './TodayReviewSheet'
 import { UndoRatingButton } from './UndoRatingButton'
 import { useCardTransition } from './useCardTransition'
-import { useContextRecords } from './useContextRecords'
+import { type ContextRecord, useContextRecords } from './useContextRecords'
 import { canRepairPronunciation, usePronunciationRepair } from './usePronunciationRepair'
 import { useSourceContext } from './useSourceContext'
 import { useTodayReview } from './useTodayReview'
 import './studyPage.css'
 
-/** An empty session may still find a card; its message waits this long. */
+/** An empty queue may still get a card; its message waits this long. */
 const WAITING_DELAY_MS = 150
 
-/** The card that was turned over when the user left for the reader. */
-let flippedBeforeReading: number | null = null
+/** The card that lay open when the user left for the reader. */
+let openBeforeReading: number | null = null
 
-/** Studies the chosen wordbook, or all books. */
-export function StudyPageRoute() {
-  const [scope, setScope] = useState<number[] | null>(null)
-  useEffect(() => {
-    Promise.all([getDecks(), getActiveWordbookId()]).then(
-      ([decks, activeId]) => setScope(resolveStudyScope(decks, activeId)),
-      (error) => console.error('学习范围读取失败', error),
-    )
-  }, [])
-  return scope ? (
-    <StudyPage scope={scope} />
-  ) : (
-    <SkeletonGate route ready={false} className="page" skeleton={<StudySkeleton />} />
-  )
-}
-
-function StudyPage({ scope }: { scope: number[] }) {
+/** A day's study of these root decks, from the first card to the last. */
+export function StudyPage({ scope }: { scope: number[] }) {
   const session = useStudySession(scope)
   const { currentCard, isFlipped, queue, canUndo } = session
-  const backPath = useRouteState()?.from ?? ROUTES.flashcardHome
-  const goBack = () => navigateTo(backPath, { replace: true })
-
   const [menuOpen, setMenuOpen] = useState(false)
   const [reviewOpen, setReviewOpen] = useState(false)
   const [editedCard, setEditedCard] = useState<Card | null>(null)
@@ -76,13 +52,13 @@ function StudyPage({ scope }: { scope: number[] }) {
   const { context, openContext, closeContext } = useSourceContext()
   const sections = useCardBackSections()
   const review = useTodayReview(scope, session.sessionProgress, reviewOpen)
-  const repair = usePronunciationRepair(session.updateCardContent, ({ tone, text }) =>
-    setToast({ tone, message: text }),
-  )
-  useFlipRestore(session)
-  useHardwareBack(backPath, () => {
-    setMenuOpen(false)
-    return menuOpen
+  const repair = usePronunciationRepair(session.updateCardContent, setToast)
+  useReopenedCard(session)
+  const { goBack } = useBackTarget({
+    onBack: () => {
+      setMenuOpen(false)
+      return menuOpen
+    },
   })
 
   const state = studyPageState({
@@ -93,7 +69,7 @@ function StudyPage({ scope }: { scope: number[] }) {
     queueLength: queue.length,
     isComplete: session.isComplete,
   })
-  const waitedForCard = useDelayedFlag(state === 'waiting' && queue.length === 0, WAITING_DELAY_MS)
+  const hasWaited = useDelayedFlag(state === 'waiting' && queue.length === 0, WAITING_DELAY_MS)
 
   async function rate(ease: number) {
     setPressed(ease)
@@ -121,106 +97,73 @@ function StudyPage({ scope }: { scope: number[] }) {
     session.resumeTimeTracking()
   }
 
-  function openInReader() {
-    if (!context) return
-    const { bookId, cfi } = context.record
-    flippedBeforeReading = isFlipped && currentCard ? currentCard.id : null
+  function openInReader({ bookId, cfi }: ContextRecord) {
+    openBeforeReading = isFlipped && currentCard ? currentCard.id : null
     session.captureSnapshot()
     navigateTo(ROUTES.epubReader(bookId), { state: { from: ROUTES.studyAll, focusCfi: cfi } })
   }
 
-  const isFiller = state === 'filler'
-  const bucket = currentCard && cardCountBucket(currentCard)
-  const countOf = (wanted: typeof bucket) =>
-    queue.filter((card) => cardCountBucket(card) === wanted).length
-  const header = (
-    <StudyHeader
-      counts={{
-        new: Math.max(0, session.effectiveNewTarget - session.N_new_today),
-        learn: countOf('learn'),
-        review: countOf('review'),
-        filler: session.fillerShownCount,
-      }}
-      current={isFiller ? 'filler' : bucket}
-      cardKey={isFiller ? session.fillerShownCount : cardKey}
-      onBack={goBack}
-      menuOpen={menuOpen}
-      onMenuToggle={() => setMenuOpen(!menuOpen)}
-      menu={
-        <StudyMoreMenu
-          open={menuOpen}
-          canUndo={canUndo}
-          canEdit={!isFiller && currentCard !== null && isSummary(currentCard)}
-          canRepairAudio={currentCard !== null && canRepairPronunciation(currentCard)}
-          reviewCount={review.count}
-          onClose={() => setMenuOpen(false)}
-          onUndo={undo}
-          onEdit={() => setEditedCard(currentCard)}
-          onRepairAudio={() => currentCard && repair(currentCard)}
-          onReview={openReview}
-        />
-      }
-    />
-  )
-  const undoButton = canUndo && <UndoRatingButton variant="soft" onClick={undo} />
-  const backButton = (
-    <Button look="plain" onClick={goBack}>
-      返回牌组
-    </Button>
-  )
-
-  function screen() {
-    if (state === 'error') {
-      return (
-        <StudyMessage
-          isError
-          icon="warning"
-          title="学习数据加载失败"
-          text="本地数据可能异常，请重试；仍失败可尝试从备份恢复"
-        >
-          <Button look="primary" onClick={session.retry}>
-            重试
-          </Button>
-        </StudyMessage>
-      )
-    }
-    if (state === 'filler' && session.fillerCard) {
-      return (
-        <FillerCardView card={session.fillerCard} header={header} onNext={session.consumeFiller} />
-      )
-    }
-    if (state === 'done') {
-      return (
-        <StudyMessage icon="check" title="当前牌组已无待复习卡片" text="好好休息，下次再来吧">
-          {undoButton}
-          <Button onClick={openReview}>今日回顾 · {review.count} 张</Button>
-          {backButton}
-        </StudyMessage>
-      )
-    }
-    if (state === 'waiting') {
-      return (
-        (queue.length > 0 || waitedForCard) && (
-          <StudyMessage icon="clock" title="正在准备下一张卡" text="请稍候">
-            {undoButton}
-            {backButton}
-          </StudyMessage>
-        )
-      )
+  function header() {
+    const isFiller = state === 'filler'
+    const shownCard = isFiller ? session.fillerCard : currentCard
+    const bucket = currentCard && cardCountBucket(currentCard)
+    const countOf = (wanted: typeof bucket) =>
+      queue.filter((card) => cardCountBucket(card) === wanted).length
+    const counts = {
+      new: Math.max(0, session.effectiveNewTarget - session.N_new_today),
+      learn: countOf('learn'),
+      review: countOf('review'),
+      filler: session.fillerShownCount,
     }
     return (
+      <StudyHeader
+        counts={session.loaded ? counts : null}
+        current={isFiller ? 'filler' : bucket}
+        cardKey={isFiller ? session.fillerShownCount : cardKey}
+        onBack={goBack}
+      >
+        <StudyMoreMenu
+          open={menuOpen}
+          onOpenChange={setMenuOpen}
+          canUndo={canUndo}
+          canEdit={!isFiller && shownCard !== null && isSummary(shownCard)}
+          canRepairAudio={shownCard !== null && canRepairPronunciation(shownCard)}
+          reviewCount={review.count}
+          onUndo={undo}
+          onEdit={() => setEditedCard(shownCard)}
+          onRepairAudio={() => shownCard && repair(shownCard)}
+          onReview={openReview}
+        />
+      </StudyHeader>
+    )
+  }
+
+  function detailOf(card: Card, sentences: ContextRecord[]) {
+    return (
+      <CardBackDetail
+        data={cardToBackDetail(card, sentences)}
+        order={sections.order}
+        hidden={sections.hidden}
+        onViewInBook={openContext}
+      />
+    )
+  }
+
+  function cardView() {
+    const card = session.displayCard
+    return (
       <>
-        {header}
+        {header()}
         <SkeletonGate
           route
           ready={state === 'card'}
           className="study-card"
           skeleton={<StudySkeleton />}
         >
-          {currentCard && (
+          {card && (
             <StudyFace
               key={cardKey}
-              card={currentCard}
+              card={card}
               isFlipped={isFlipped}
               onFlip={session.flipCard}
               replayAudioKey={`${isFlipped ? 'back' : 'front'}:${session.undoAudioNonce}`}
@@ -238,20 +181,63 @@ function StudyPage({ scope }: { scope: number[] }) {
                   </p>
                 )
               }
-              detail={
-                <CardBackDetail
-                  data={cardToBackDetail(currentCard, contextRecords)}
-                  order={sections.order}
-                  hidden={sections.hidden}
-                  onViewInBook={openContext}
-                />
-              }
-              tray={<RatingTray card={currentCard} pressed={pressed} onRate={rate} />}
+              detail={detailOf(card, contextRecords)}
+              tray={<RatingTray card={card} pressed={pressed} onRate={rate} />}
             />
           )}
         </SkeletonGate>
       </>
     )
+  }
+
+  function screen() {
+    const undoButton = canUndo && <UndoRatingButton variant="soft" onClick={undo} />
+    const backButton = (
+      <Button look="plain" onClick={goBack}>
+        返回牌组
+      </Button>
+    )
+    switch (state) {
+      case 'error':
+        return (
+          <>
+            <StudyHeader counts={null} onBack={goBack} />
+            <StudyLoadError onRetry={session.retry} />
+          </>
+        )
+      case 'filler':
+        return (
+          session.fillerCard && (
+            <>
+              {header()}
+              <FillerCardView
+                card={session.fillerCard}
+                detail={detailOf(session.fillerCard, [])}
+                onNext={session.consumeFiller}
+              />
+            </>
+          )
+        )
+      case 'done':
+        return (
+          <StudyMessage icon="check" title="当前牌组已无待复习卡片" text="好好休息，下次再来吧">
+            {undoButton}
+            <Button onClick={openReview}>今日回顾 · {review.count} 张</Button>
+            {backButton}
+          </StudyMessage>
+        )
+      case 'waiting':
+        return (
+          (queue.length > 0 || hasWaited) && (
+            <StudyMessage icon="clock" title="正在准备下一张卡" text="请稍候">
+              {undoButton}
+              {backButton}
+            </StudyMessage>
+          )
+        )
+      default:
+        return cardView()
+    }
   }
 
   return (
@@ -264,9 +250,8 @@ function StudyPage({ scope }: { scope: number[] }) {
         inflection={context?.record.inflection}
         bookTitle={context?.record.bookTitle || currentCard?.source}
         loading={context?.loading ?? false}
-        unavailable={context?.snapshot === null}
         onClose={closeContext}
-        onOpenInReader={openInReader}
+        onOpenInReader={() => context && openInReader(context.record)}
       />
       <CardDetailSheet
         card={editedCard}
@@ -288,12 +273,12 @@ function StudyPage({ scope }: { scope: number[] }) {
   )
 }
 
-/** A card that was being read before a visit to the reader lies open again. */
-function useFlipRestore({ currentCard, flipCard }: ReturnType<typeof useStudySession>): void {
+/** Turns the card over again that was being read before a visit to the reader. */
+function useReopenedCard({ currentCard, flipCard }: ReturnType<typeof useStudySession>): void {
   const cardId = currentCard?.id
   useLayoutEffect(() => {
-    if (cardId === undefined || cardId !== flippedBeforeReading) return
-    flippedBeforeReading = null
+    if (cardId === undefined || cardId !== openBeforeReading) return
+    openBeforeReading = null
     flipCard()
   }, [cardId, flipCard])
 }

@@ -16,7 +16,7 @@ import {
 
 interface RepairReport {
   tone: 'ok' | 'error'
-  text: string
+  message: string
 }
 
 /** Cards of the app with a word and a sound can have their pronunciation fetched again. */
@@ -38,14 +38,14 @@ export function usePronunciationRepair(
     const word = cardWordOf(card).trim()
     const result = await repairPronunciation(word, soundNamesIn(card.front)[0])
     if (!result.ok) {
-      const text = PRONUNCIATION_FAILURE_TEXT[result.failure ?? 'unknown']
-      return onReport({ tone: 'error', text })
+      const message = PRONUNCIATION_FAILURE_TEXT[result.failure ?? 'unknown']
+      return onReport({ tone: 'error', message })
     }
     const { frontRewrite, url } = result
     const front = rewriteSoundTag(card.front, frontRewrite?.from, frontRewrite?.to)
     const renamed = front === card.front ? card : await write(card, { front }, onChanged)
     const isFilled = await fillPhonetic(renamed, word, onChanged).catch(() => false)
-    onReport({ tone: 'ok', text: repairResultText(result, isFilled) })
+    onReport({ tone: 'ok', message: repairResultText(result, isFilled) })
     if (url) playCardAudio(url)
   }
 
@@ -56,7 +56,7 @@ export function usePronunciationRepair(
       await repair(card)
     } catch (error) {
       console.error('发音修复失败', error)
-      onReport({ tone: 'error', text: PRONUNCIATION_FAILURE_TEXT.unknown })
+      onReport({ tone: 'error', message: PRONUNCIATION_FAILURE_TEXT.unknown })
     } finally {
       running.current = false
     }
