@@ -27,7 +27,7 @@ export function Screen({ entry }: { entry: ScreenEntry }) {
  * keeps the former page in view, so no screen needs a placeholder.
  */
 export function ScreenOnDemand({ code }: { code: ScreenCode }) {
-  const Component = code.loaded ?? use(code.request())
+  const Component = use(code.request())
   return <Component />
 }
 

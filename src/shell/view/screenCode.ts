@@ -2,7 +2,6 @@ import type { ComponentType } from 'react'
 
 /** A screen's code, loaded when it is first needed and kept. */
 export interface ScreenCode {
-  loaded?: ComponentType
   request: () => Promise<ComponentType>
 }
 
@@ -10,23 +9,27 @@ const RETRY_AFTER_MS = 1000
 
 export function screenCode(load: () => Promise<ComponentType>): ScreenCode {
   let loading: Promise<ComponentType> | undefined
-  const code: ScreenCode = {
+  return {
     request: () => {
-      loading ??= load().then(
-        (component) => {
-          code.loaded = component
-          return component
-        },
-        (cause) => {
+      loading ??= readable(
+        load().catch((cause) => {
           // React asks again while it reports the failure; only a later visit may load anew.
           setTimeout(() => {
             loading = undefined
           }, RETRY_AFTER_MS)
           throw new Error('页面没有载入，请检查网络后重试', { cause })
-        },
+        }),
       )
       return loading
     },
   }
-  return code
+}
+
+/** React reads a promise that says so itself in the same frame, without waiting for it once more. */
+function readable<T>(promise: Promise<T>): Promise<T> {
+  promise.then(
+    (value) => Object.assign(promise, { status: 'fulfilled', value }),
+    () => {},
+  )
+  return promise
 }
