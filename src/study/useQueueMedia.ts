@@ -9,20 +9,32 @@ const CARDS_AT_ONCE = 20
 /** Looks up the sounds and pictures of the queue's cards, so that each is complete when it comes. */
 export function useQueueMedia(queue: readonly Card[]): void {
   const seen = useRef(new Set<number>())
-  const lastRun = useRef<Promise<void>>(Promise.resolve())
+  const waiting = useRef<Card[]>([])
+  const running = useRef(false)
+
   useEffect(() => {
-    const fresh = queue.filter(({ id }) => !seen.current.has(id))
-    if (fresh.length === 0) return
-    for (const { id } of fresh) seen.current.add(id)
-    // What can't be looked up now is loaded with its card.
-    lastRun.current = lastRun.current.then(() => preload(fresh)).catch(() => {})
+    for (const card of queue) {
+      if (seen.current.has(card.id)) continue
+      seen.current.add(card.id)
+      waiting.current.push(card)
+    }
+    if (running.current || waiting.current.length === 0) return
+    running.current = true
+    preload(waiting.current).finally(() => {
+      running.current = false
+    })
   }, [queue])
+
+  // Whoever leaves needs the rest no more.
+  useEffect(() => () => void waiting.current.splice(0), [])
 }
 
+/** Works the list off from its start; cards may be added meanwhile. */
 async function preload(cards: Card[]): Promise<void> {
-  for (let start = 0; start < cards.length; start += CARDS_AT_ONCE) {
-    const some = cards.slice(start, start + CARDS_AT_ONCE)
-    await Promise.all([
+  while (cards.length > 0) {
+    const some = cards.splice(0, CARDS_AT_ONCE)
+    // What can't be looked up now is loaded with its card.
+    await Promise.allSettled([
       preloadCardAudio(collectSoundRefs(some)),
       preloadCardImages(collectImageRefs(some)),
     ])

@@ -51,7 +51,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const contextRecords = useContextRecords(currentCard?.id)
   const { context, openContext, closeContext } = useSourceContext()
   const sections = useCardBackSections()
-  const review = useTodayReview(scope, session.sessionProgress, reviewOpen)
+  const review = useTodayReview(scope, session.sessionProgress, reviewOpen, !session.isComplete)
   const repair = usePronunciationRepair(session.updateCardContent, setToast)
   useReopenedCard(session)
   const { goBack } = useBackTarget({

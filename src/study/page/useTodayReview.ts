@@ -1,11 +1,19 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { dateKey, getTodayReview, type TodayReview, todayRange } from '../../db/database'
 
+/** Nobody looks at the numbers while a card is on screen, and the next rating must not wait for them. */
+const STUDYING_DELAY_MS = 1000
+
 /**
  * The cards of the scope that were rated today. They are read anew with the study progress, whenever
  * the sheet that lists them opens or closes, and when a new day begins.
  */
-export function useTodayReview(scope: readonly number[], progress: number, open: boolean) {
+export function useTodayReview(
+  scope: readonly number[],
+  progress: number,
+  open: boolean,
+  isStudying: boolean,
+) {
   const scopeKey = [...new Set(scope.filter(Number.isFinite))].sort((a, b) => a - b).join()
   const [rows, setRows] = useState<TodayReview[]>([])
   const [loading, setLoading] = useState(false)
@@ -33,8 +41,9 @@ export function useTodayReview(scope: readonly number[], progress: number, open:
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may have changed the rows
   useEffect(() => {
     setLoading(true)
-    void fetchRows()
-  }, [scopeKey, progress, open])
+    const timer = setTimeout(fetchRows, isStudying && !open ? STUDYING_DELAY_MS : 0)
+    return () => clearTimeout(timer)
+  }, [scopeKey, progress, open, isStudying])
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>

@@ -18,11 +18,12 @@ import {
 } from './dayRecords'
 import { countNewCards, readNewCardPage } from './newCardFeed'
 import { storeSnapshot, takeSnapshot } from './snapshot'
-import { dailyTargetOf, EMPTY_SESSION, type StudySession } from './state'
+import { EMPTY_SESSION, type StudySession } from './state'
 import {
   enterDay,
   look,
   needsNewCardPage,
+  newCardsWanted,
   openDay,
   openQueue,
   rated,
@@ -92,7 +93,7 @@ export function createStudyEngine(scopeKey: string) {
   async function load() {
     const { signal } = running
     try {
-      const loaded = (await resume()) ?? (await begin())
+      const loaded = await openSession()
       if (signal.aborted) return
       nextDayAt = nextDayAfter(Date.now())
       show(loaded)
@@ -103,35 +104,31 @@ export function createStudyEngine(scopeKey: string) {
     }
   }
 
-  async function resume(): Promise<StudySession | null> {
+  async function openSession(): Promise<StudySession> {
     const left = await takeSnapshot(rootIds, scopeKey)
-    if (!left) return null
-    const [counters, fillerEnabled] = await Promise.all([readDayCounters(), readFillerEnabled()])
-    return openQueue({ ...session, ...left, counters, fillerEnabled }, Date.now())
+    if (!left) return planDay(readSettings())
+    await readSettings()
+    return openQueue({ ...session, ...left }, Date.now())
   }
 
-  async function begin(): Promise<StudySession> {
+  async function readSettings() {
     const [cap, counters, fillerEnabled] = await Promise.all([
       readDailyCardCap(),
       readDayCounters(),
       readFillerEnabled(),
     ])
-    return planDay(() => {
-      const targets = { ...session.targets, cap }
-      return { ...session, targets, counters, fillerEnabled }
-    })
+    session = { ...session, targets: { ...session.targets, cap }, counters, fillerEnabled }
   }
 
   /** A card rated while the plan was being read would come back as it was, so the plan is read again. */
-  async function planDay(current: () => StudySession): Promise<StudySession> {
+  async function planDay(settings?: Promise<void>): Promise<StudySession> {
     for (;;) {
       await writing
       const writesBefore = writes
-      const plan = await dailyInit(rootIds)
-      const { cap } = current().targets
-      const wanted = dailyTargetOf({ cap, N_daily: plan.N_daily }) - current().counters.N_new_today
-      const newCardCount = await countNewCards(plan, wanted)
-      if (writes === writesBefore) return openDay(current(), plan, newCardCount, Date.now())
+      const [plan] = await Promise.all([dailyInit(rootIds), settings])
+      const newCardCount = await countNewCards(plan, newCardsWanted(session, plan.N_daily))
+      const now = Date.now()
+      if (writes === writesBefore) return openDay(enterDay(session, now), plan, newCardCount, now)
     }
   }
 
@@ -139,7 +136,7 @@ export function createStudyEngine(scopeKey: string) {
     nextDayAt = nextDayAfter(Date.now())
     const { signal } = running
     try {
-      const next = await planDay(() => enterDay(session, Date.now()))
+      const next = await planDay()
       if (!signal.aborted) show(next)
     } catch (error) {
       console.error('午夜刷新失败', error)

@@ -83,10 +83,9 @@ export function openDay(
   now: number,
 ): StudySession {
   const { N_daily, T_target, redistributedCount, newCards } = plan
-  const { N_new_today } = session.counters
   const { cap } = session.targets
-  const allowance = Math.max(0, dailyTargetOf({ cap, N_daily }) - N_new_today)
-  const totalNewAvailable = N_new_today + newCardCount
+  const allowance = newCardsWanted(session, N_daily)
+  const totalNewAvailable = session.counters.N_new_today + newCardCount
   const queue = buildStudyQueue(plan.reviewCards, plan.learningCards, newCards.slice(0, allowance))
   return openQueue(
     {
@@ -98,6 +97,11 @@ export function openDay(
     },
     now,
   )
+}
+
+/** How many new cards may still be learned today. */
+export function newCardsWanted({ targets, counters }: StudySession, N_daily: number): number {
+  return Math.max(0, dailyTargetOf({ cap: targets.cap, N_daily }) - counters.N_new_today)
 }
 
 /** Starts studying a queue that was just built or brought back. */
