@@ -211,3 +211,22 @@ test('a card from a pack shows its picture, plays its sound and runs none of its
   await expect(page.getByRole('button', { name: '良好' })).toBeVisible()
   expect(await page.evaluate(() => 'hurt' in window)).toBe(false)
 })
+
+test('a look into the book ends at the same card, still turned over', async ({ page }) => {
+  const [saved] = samples.stagedWords
+  // Nothing of the book is left but the place of the sentence.
+  const withoutText = { ...saved, id: 1, cardId: 101, snapshotText: undefined }
+  await study(page, cardsOf(DUE, DUE, DUE), { stagedWords: [withoutText] })
+  await rate(page, '良好')
+  await flip(page)
+  await page.getByRole('button', { name: '查看上下文 ›' }).click()
+  await expect(page.getByText('无法载入该句原文上下文')).toBeVisible()
+  await page.getByRole('button', { name: '在阅读器中查看 ›' }).click()
+  await expect(page).toHaveURL(/#\/epub\/1$/)
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(page.getByRole('button', { name: '良好' })).toBeVisible()
+  await expect(counts(page)).toHaveText(/待复习2/)
+  await chooseInMenu(page, /^今日回顾/)
+  await expect(page.getByText('1 张')).toBeVisible()
+})
