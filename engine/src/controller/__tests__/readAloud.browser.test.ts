@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import type { Commands } from '../../protocol'
+
+const BODIES = [
+  '<p>One.</p><p><a epub:type="noteref" href="#n">3</a></p><p>Four! Five.</p>',
+  '<hr/>',
+  `${Array.from({ length: 60 }, (_, i) => `<p>Row ${i} is here. Row ${i} has more to say.</p>`).join('')}`,
+]
+const book = new Blob([buildEpub({ chapters: BODIES.map((body) => ({ title: 'x', body })) })])
+
+type Step = [command: keyof Commands, data?: unknown]
+
+/** Sends a command and answers what is to be read: "section/sentence: text". */
+async function say(reader: ReaderFrame, [command, data]: Step): Promise<string> {
+  ;(reader.send as (name: string, data: unknown) => void)(command, data)
+  const { text, sectionIndex, sentenceIndex } = await reader.next('onTtsSentence')
+  return `${sectionIndex}/${sentenceIndex}: ${text.trim()}`
+}
+
+test('the whole book is read once, forwards and backwards', async () => {
+  const reader = await openInFrame(book)
+  const steps: [Step, string][] = [
+    [['ttsGetSentence', { reqId: 4 }], '0/0: One.'],
+    [['ttsPrevSentence'], '0/0: One.'],
+    [['ttsNextSentence'], '0/1: Four!'],
+    [['ttsNextSentence'], '0/2: Five.'],
+    // The second chapter has nothing to read.
+    [['ttsNextSentence'], '2/0: Row 0 is here.'],
+    [['ttsPrevSentence'], '0/2: Five.'],
+    [['ttsGoToSection', { sectionIndex: 2 }], '2/0: Row 0 is here.'],
+    [['ttsNextSentence'], '2/1: Row 0 has more to say.'],
+    [['ttsGoToSection', { sectionIndex: 2 }], '2/0: Row 0 is here.'],
+    [['ttsNextSection'], '2/-1: '],
+    [['ttsGoToSection', { sectionIndex: 9 }], '2/-1: '],
+  ]
+  for (const [step, expected] of steps) expect(await say(reader, step)).toBe(expected)
+  expect(reader.all('onTtsSentence').map(({ reqId }) => reqId)).toEqual([4, ...Array(10).fill(0)])
+})
+
+test('listing the sentences moves nothing, and each can be gone to', async () => {
+  const reader = await openInFrame(book, { initialCfi: 'epubcfi(/6/6!/4/2/1:0)' })
+  expect(await say(reader, ['ttsGetSentence', { reqId: 1 }])).toBe('2/0: Row 0 is here.')
+  const top = reader.view().renderer.start
+  reader.send('ttsSentenceList', { reqId: 2 })
+  const { sentences, ...list } = await reader.next('onTtsSentenceList')
+  expect(list).toEqual({ reqId: 2, sectionIndex: 2 })
+  expect(sentences).toHaveLength(120)
+  expect(reader.view().renderer.start).toBe(top)
+  reader.send('ttsPrepareNext', { reqId: 3 })
+  const { text } = await reader.next('onTtsPrepare')
+  expect(text.trim()).toBe('Row 0 has more to say.')
+  expect(await say(reader, ['ttsNextSentence'])).toBe('2/1: Row 0 has more to say.')
+
+  const far = sentences[100]!
+  expect(await say(reader, ['ttsFromCfi', { cfi: far.cfi! }])).toBe('2/100: Row 50 is here.')
+  await expect.poll(() => reader.view().renderer.start).toBeGreaterThan(top!)
+  // A place in a chapter that is not on screen counts as none.
+  const elsewhere = { cfi: 'epubcfi(/6/2!/4/2/1:0)' }
+  for (const step of [['ttsHere'], ['ttsFromCfi', elsewhere]] satisfies Step[]) {
+    const visible = reader.view().lastLocation!.range!.toString()
+    const [, sentence] = (await say(reader, step)).split(': ')
+    expect(visible.slice(0, 60)).toContain(sentence!.slice(-12))
+  }
+})
+
+test('words that are coloured while the book is read do not lose the place', async () => {
+  const reader = await openInFrame(book, { initialCfi: 'epubcfi(/6/6!/4/2/1:0)' })
+  await say(reader, ['ttsHere'])
+  await say(reader, ['ttsNextSentence'])
+  reader.send('markTierColors', { words: [{ word: 'row', tier: 2 }], mask: 4 })
+  expect(await say(reader, ['ttsNextSentence'])).toBe('2/2: Row 1 is here.')
+  const marks = () => reader.chapter().overlayer!.element.querySelectorAll('rect, path').length
+  expect(marks()).toBeGreaterThan(0)
+  reader.send('ttsStop')
+  await expect.poll(marks).toBe(0)
+})
