@@ -1,9 +1,7 @@
-import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { parseCardBack, parseStoredDefinitions } from '../cardBack'
 import { exampleSectionFor } from '../cardSections'
 import { buildSummaryHtml, buildWordHeaderHtml, posClass } from '../cardSummary'
-import { highlightWordParts } from '../highlightWord'
 
 test('the summary is written as stored cards hold it, and read back', () => {
   const summary = buildSummaryHtml({
@@ -120,20 +118,6 @@ test.each([
   ['prep.', 'pos-other'],
 ])('part of speech %s', (pos, expected) => {
   expect(posClass(pos)).toBe(expected)
-})
-
-test.each([
-  ['She runs; he ran, a rerun.', 'run', 'ran', 'She [runs]; he [ran], a rerun.'],
-  ['Run it', ' run ', 'RUN', '[Run] it'],
-  ['跑run步 to the café, éclairs', 'café', 'clair', '跑run步 to the [café], éclairs'],
-  ['他run了', 'run', undefined, '他[run]了'],
-  ['x*y (a)', 'x*y', undefined, '[x*y] (a)'],
-  ['nothing', ' ', undefined, 'nothing'],
-])('highlighting in %j', (text, word, inflection, expected) => {
-  const markup = renderToStaticMarkup(highlightWordParts(text, word, inflection))
-  expect(
-    markup.replace(/<span style="[^"]*--hl-color[^"]*">/g, '[').replaceAll('</span>', ']'),
-  ).toBe(expected)
 })
 
 test('a single example stands with the book it came from', () => {

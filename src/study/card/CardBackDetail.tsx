@@ -5,11 +5,11 @@ import {
   type CardDefinition,
   DEFAULT_CARD_BACK_SECTION_ORDER,
   exampleSectionFor,
-  highlightWordParts,
   normalizeSentence,
   type WordLinkGroup,
 } from '../../db/database'
 import { posBadgeColor } from '../../utils/posBadgeColor'
+import { highlightWordParts } from '../../utils/textMarks'
 import type { BookSentence, CardBackData } from './cardBackData'
 
 interface CardBackDetailProps<Sentence extends BookSentence> {

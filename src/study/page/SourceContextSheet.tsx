@@ -1,9 +1,10 @@
 import { useLayoutEffect, useRef } from 'react'
-import { type ContextSnapshot, highlightWordParts } from '../../db/database'
+import type { ContextSnapshot } from '../../db/database'
 import { Button, IconButton } from '../../shell/controls/Button'
 import { DialogPanel } from '../../shell/controls/ModalDialog'
 import { useCloseOnOverlayEvent } from '../../shell/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
+import { highlightWordParts } from '../../utils/textMarks'
 import './sourceContext.css'
 
 /** Room above the sentence's own paragraph when the dialog opens on it. */

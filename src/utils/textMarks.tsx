@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
-import { escapeRegExp } from '../utils/escapeRegExp'
+import { escapeRegExp } from './escapeRegExp'
 
 /** Shows the first place of a query in bold. */
 export function boldMatchInText(text: string, query: string): ReactNode {
@@ -20,6 +20,29 @@ export function underlineWordInText(
 /** Marks every place where a query stands. */
 export function highlightAllHits(text: string, query: string, style: CSSProperties): ReactNode {
   return markHits(text, query.trim(), style)
+}
+
+/** A sentence ready to show, with the studied word and its inflections emphasised. */
+export function highlightWordParts(text: string, word: string, inflection?: string): ReactNode {
+  const patterns = new Map<string, string>()
+  for (const candidate of [word, inflection ?? '']) {
+    const trimmed = candidate.trim()
+    const key = trimmed.toLowerCase()
+    if (trimmed && !patterns.has(key)) patterns.set(key, patternOf(trimmed))
+  }
+  if (!text || !patterns.size) return text
+  // Splitting by a group puts the matches at the odd places.
+  return text
+    .split(new RegExp(`(${[...patterns.values()].join('|')})`, 'giu'))
+    .map((part, index) => {
+      if (index % 2 === 0) return part
+      return (
+        <span key={index} style={{ fontWeight: 700, color: 'var(--hl-color, currentColor)' }}>
+          {part}
+        </span>
+      )
+    })
+    .filter((part) => part !== '')
 }
 
 /** A paragraph with its own line breaks, cut after some lines when a number is given. */
@@ -72,4 +95,11 @@ function markHits(
     end = index + hit.length
   }
   return [...parts, text.slice(end)].filter((part) => part !== '')
+}
+
+/** The pattern's own word boundary takes the last letter of "café" for a space. */
+const LETTER = '[\\p{Script=Latin}\\d_]'
+
+function patternOf(word: string): string {
+  return `(?<!${LETTER})${escapeRegExp(word)}(?:s|es|ed|ing|er|est)?(?!${LETTER})`
 }

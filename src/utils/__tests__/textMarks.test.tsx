@@ -1,6 +1,12 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { boldMatchInText, clampedText, highlightAllHits, underlineWordInText } from '../textMarks'
+import {
+  boldMatchInText,
+  clampedText,
+  highlightAllHits,
+  highlightWordParts,
+  underlineWordInText,
+} from '../textMarks'
 
 const hit = { background: 'gold' }
 
@@ -24,4 +30,18 @@ test.each([
 
 test('two hits inside a text make five pieces', () => {
   expect(highlightAllHits('a run or run b', 'run', hit)).toHaveLength(5)
+})
+
+test.each([
+  ['She runs; he ran, a rerun.', 'run', 'ran', 'She [runs]; he [ran], a rerun.'],
+  ['Run it', ' run ', 'RUN', '[Run] it'],
+  ['跑run步 to the café, éclairs', 'café', 'clair', '跑run步 to the [café], éclairs'],
+  ['他run了', 'run', undefined, '他[run]了'],
+  ['x*y (a)', 'x*y', undefined, '[x*y] (a)'],
+  ['nothing', ' ', undefined, 'nothing'],
+])('highlighting in %j', (text, word, inflection, expected) => {
+  const markup = renderToStaticMarkup(highlightWordParts(text, word, inflection))
+  expect(
+    markup.replace(/<span style="[^"]*--hl-color[^"]*">/g, '[').replaceAll('</span>', ']'),
+  ).toBe(expected)
 })
