@@ -1,5 +1,5 @@
-import { scheduleReview } from '../study/scheduler'
 import { updateCard } from './cards'
+import { scheduleReview } from './scheduler'
 import {
   type Card,
   CardType,

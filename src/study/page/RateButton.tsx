@@ -6,8 +6,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import { formatInterval } from '../../db/scheduler'
 import { classNames } from '../../utils/classNames'
-import { formatInterval } from '../scheduler'
 import './rateButton.css'
 
 const HOLD_MS = 220

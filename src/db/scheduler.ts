@@ -17,7 +17,7 @@ import {
   type RevlogEntry,
   type SchedulingFields,
   SEC_PER_DAY,
-} from '../db/records'
+} from './records'
 
 export const REQUEST_RETENTION = 0.9
 
