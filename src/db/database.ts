@@ -3,7 +3,8 @@
  * Each area adds its own line.
  */
 
-// These live with their areas but are reached like all other data: through this door.
+// These live elsewhere but are reached like all other data: through this door. Their modules import
+// from the files behind it, never from the door itself.
 export {
   addStagedWordFromDictionary,
   lookupSenseCandidates,
@@ -12,6 +13,7 @@ export {
 } from '../dictionary/senseCandidates'
 export * from '../reader/readingPlan'
 export * from '../reader/readingPlanDays'
+export { highlightWordParts } from '../utils/textMarks'
 export { triggerBookAnalysis } from '../vocab/bookAnalysis'
 export {
   applyPendingArticleJudgments,

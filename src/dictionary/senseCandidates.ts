@@ -1,10 +1,5 @@
-import {
-  addStagedWord,
-  DICTIONARY_BOOK_ID,
-  DICTIONARY_BOOK_TITLE,
-  normalizeWord,
-  type StagedWord,
-} from '../db/database'
+import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
+import { addStagedWord, normalizeWord } from '../db/stagedWords'
 import {
   type DictEntry,
   type ExampleItem,

@@ -1,10 +1,5 @@
-import {
-  type Book,
-  type BookReadingPlan,
-  bookDataToArrayBuffer,
-  db,
-  type EpubProgress,
-} from '../db/database'
+import { bookDataToArrayBuffer } from '../db/books'
+import { type Book, type BookReadingPlan, db, type EpubProgress } from '../db/schema'
 import { analysisOf } from '../vocab/bookAnalysis'
 import {
   clampWord,
