@@ -9,7 +9,6 @@ import { readingFeaturesDocHandler } from './readingFeatures'
 import { setSelectionHandler } from './selection/handler'
 
 const withFont = new WeakSet<Document>()
-const codeThemes = new WeakMap<Document, string>()
 
 /** A neighbour is prepared out of sight, so that nothing changes when it comes on screen. */
 export function onPreviewLoad({ doc, index }: SectionDocument): void {
@@ -39,12 +38,10 @@ function prepare(doc: Document, index: number): void {
   highlightCode(doc)
 }
 
-/** Colours program listings when the style asks for it; the same theme is applied once. */
+/** Colours program listings when the style asks for it. */
 export function highlightCode(doc: Document): void {
   const { codeHighlightTheme: theme } = page.style
-  if (!theme || theme === 'off' || codeThemes.get(doc) === theme) return
-  codeThemes.set(doc, theme)
-  applyCodeHighlighting(theme, doc)
+  if (theme && theme !== 'off') void applyCodeHighlighting(theme, doc)
 }
 
 /** Adapts the current chapter's text anew after a change of the reading rules. */

@@ -1,5 +1,5 @@
 /** Words are wrapped in these while a chapter is open; no position or context may notice them. */
-const MARK_CLASS = /^(?:tcl-|wlm-|nuvik-tw$)/
+const MARK_CLASS = /^(?:tcl-|wlm-|hljs-|nuvik-tw$)/
 
 export function isMarkSpan(element: Element): boolean {
   const name: unknown = element.className
