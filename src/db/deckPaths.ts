@@ -17,7 +17,7 @@ export function getDeckDepth(name: string): number {
   return deckPath(name).length
 }
 
-export function deckPath(name: string): string[] {
+function deckPath(name: string): string[] {
   return name.split('::').filter(Boolean)
 }
 

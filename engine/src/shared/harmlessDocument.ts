@@ -3,7 +3,7 @@
  * may run. Elements are emptied and attributes dropped, but no element is ever removed, because
  * stored positions count them.
  */
-export function makeHarmless(doc: Document): void {
+function makeHarmless(doc: Document): void {
   for (const node of [...doc.childNodes]) {
     if (node.nodeType === Node.PROCESSING_INSTRUCTION_NODE && !isPlainStyleSheet(node)) {
       node.remove()
