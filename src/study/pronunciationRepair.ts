@@ -14,11 +14,11 @@ import {
   ttsFailureKind,
 } from '../db/database'
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
+import { stopPronunciation } from '../dictionary/pronunciationPlayer'
 import { stopCardAudio } from './card/cardAudio'
 import { parseCardDefinitions } from './card/cardBackData'
 import { setCardAudioUrl } from './card/cardMedia'
 import { soundNamesIn } from './card/mediaNames'
-import { stopPronunciation } from './pronunciationPlayer'
 
 /** What came of fetching a card's pronunciation again. */
 export interface PronunciationRepair {

@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import { type Card, cardWordOf, db, updateCard } from '../../db/database'
+import { PRONUNCIATION_FAILURE_TEXT } from '../../dictionary/pronunciationPlayer'
 import { playCardAudio } from '../card/cardAudio'
 import { soundNamesIn } from '../card/mediaNames'
-import { PRONUNCIATION_FAILURE_TEXT } from '../pronunciationPlayer'
 import {
   backfillCardPhonetic,
   cleanPhonetic,
