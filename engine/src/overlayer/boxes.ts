@@ -1,4 +1,4 @@
-import { innerBoxes } from '../shared/innerBoxes'
+import { contentBoxes } from '../shared/contentBoxes'
 import type { AnnotationBox } from '../shared/renderer'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4'
@@ -10,7 +10,7 @@ const PARAGRAPHS = 'p, h1, h2, h3, h4'
 export function boxesOf(range: Range, doc: Document): AnnotationBox[] {
   const zoom = zoomOf(doc)
   return piecesOf(range).flatMap((piece) =>
-    innerBoxes(piece.getClientRects()).map(({ left, top, right, bottom, width, height }) => ({
+    contentBoxes(piece).map(({ left, top, right, bottom, width, height }) => ({
       left: left * zoom,
       top: top * zoom,
       right: right * zoom,

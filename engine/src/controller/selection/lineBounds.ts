@@ -1,49 +1,44 @@
-import { isText } from '../../shared/nodeKinds'
-import { type SentenceFragment, visibleRects } from './sentenceFragment'
+import { boxesOf, contentWalker } from '../../shared/contentBoxes'
+import type { SentenceFragment } from './sentenceFragment'
 
 /** Covers half a tall screen of small type with every word in an element of its own. */
 const MAX_TEXTS = 2048
 /** Lines in each direction, the nearest ones. */
 const MAX_LINES = 60
-/** Edges closer than this belong to one line, which can consist of many boxes. */
-const SAME_LINE = 2
 /** Edges closer than this are one, and a line may reach into the sentence by as much. */
 export const SAME_EDGE = 0.5
 
 /** Towards which end of the text: a chapter that follows the sentence is read from its start on. */
 export type Side = 'next' | 'prev'
+
 type Column = Pick<SentenceFragment, 'left' | 'right'>
+
+interface Line {
+  top: number
+  bottom: number
+}
 
 /**
  * The edges of the lines around a sentence, in the chapter's coordinates: the bottoms of those below
  * it and the tops of those above. All are measured, so that headings and gaps need no care.
  */
 export function collectLineBounds(sentence: Range, fragment: SentenceFragment): number[] {
-  const textTop = fragment.top + fragment.gap
-  const textBottom = fragment.bottom - fragment.gap
-  const below = textBoxes('next', sentence.endContainer, sentence.endOffset)
-  const above = textBoxes('prev', sentence.startContainer, sentence.startOffset)
+  const textTop = fragment.top + fragment.gap + SAME_EDGE
+  const textBottom = fragment.bottom - fragment.gap - SAME_EDGE
+  const isBelow = ({ top }: Line) => top >= textBottom
+  const isAbove = ({ bottom }: Line) => bottom <= textTop
   return [
-    ...lineEdges(
-      'next',
-      below.filter(({ top }) => top >= textBottom - SAME_EDGE),
-      fragment,
-    ),
-    ...lineEdges(
-      'prev',
-      above.filter(({ bottom }) => bottom <= textTop + SAME_EDGE),
-      fragment,
-    ),
+    ...linesFrom(sentence.endContainer, 'next', fragment, isBelow).map(({ bottom }) => bottom),
+    ...linesFrom(sentence.startContainer, 'prev', fragment, isAbove).map(({ top }) => top),
   ]
 }
 
 /** The line edges at the near end of a chapter that follows the sentence's or precedes it. */
 export function collectNeighborBounds(doc: Document, side: Side, column: Column): number[] {
-  const walker = textWalker(doc)
-  const text = side === 'next' ? walker.firstChild() : walker.lastChild()
-  if (!text) return []
-  const boxes = textBoxes(side, text, side === 'next' ? 0 : (text as Text).length)
-  return lineEdges(side, boxes, column)
+  const walker = contentWalker(doc.body)
+  const first = side === 'next' ? walker.firstChild() : walker.lastChild()
+  if (!first) return []
+  return linesFrom(first, side, column).map((line) => (side === 'next' ? line.bottom : line.top))
 }
 
 /** Sorts edges and drops each one closer than `distance` to the one kept before it. */
@@ -55,32 +50,39 @@ export function mergeEdges(edges: number[], distance: number): number[] {
   return kept
 }
 
-function lineEdges(side: Side, boxes: DOMRect[], column: Column): number[] {
-  const inColumn = boxes.filter(({ left, right }) => left < column.right && right > column.left)
-  const edges = inColumn.map(({ top, bottom }) => (side === 'next' ? bottom : top))
-  const lines = mergeEdges(edges, SAME_LINE)
-  return side === 'next' ? lines.slice(0, MAX_LINES) : lines.slice(-MAX_LINES)
-}
-
-/** One measurement of all text from a place on, as far as the limit goes. */
-function textBoxes(side: Side, start: Node, offset: number): DOMRect[] {
-  if (!isText(start)) return []
-  const doc = start.ownerDocument
-  const walker = textWalker(doc)
+/** The lines of a column, from the one that holds a node on, the nearest first. */
+function linesFrom(
+  start: Node,
+  side: Side,
+  column: Column,
+  isWanted: (box: Line) => boolean = () => true,
+): Line[] {
+  const lines: Line[] = []
+  const walker = contentWalker(start.ownerDocument!.body)
   walker.currentNode = start
-  let last = start
-  for (let count = 1; count < MAX_TEXTS; count++) {
-    const text = side === 'next' ? walker.nextNode() : walker.previousNode()
-    if (!text) break
-    last = text as Text
+  let node: Node | null = start
+  for (let count = 0; node && count < MAX_TEXTS && lines.length <= MAX_LINES; count++) {
+    const boxes = [...boxesOf(node)]
+    if (boxes.some(({ left }) => Math.abs(left - column.left) > 2 * window.innerWidth)) break
+    for (const box of side === 'next' ? boxes : boxes.reverse()) {
+      const { left, right } = box
+      if (right > left && left < column.right && right > column.left && isWanted(box)) {
+        addToLines(lines, box)
+      }
+    }
+    node = side === 'next' ? walker.nextNode() : walker.previousNode()
   }
-  const range = doc.createRange()
-  range.setStart(start, offset)
-  if (side === 'next') range.setEnd(last, last.length)
-  else range.setStart(last, 0)
-  return visibleRects(range)
+  return lines.slice(0, MAX_LINES)
 }
 
-function textWalker(doc: Document): TreeWalker {
-  return doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
+/** A line can consist of many boxes, some higher or lower than others; no edge may cut any of them. */
+function addToLines(lines: Line[], { top, bottom }: Line): void {
+  const middle = (top + bottom) / 2
+  const line = lines.findLast((other) => other.top < middle && middle < other.bottom)
+  if (!line) {
+    lines.push({ top, bottom })
+    return
+  }
+  line.top = Math.min(line.top, top)
+  line.bottom = Math.max(line.bottom, bottom)
 }

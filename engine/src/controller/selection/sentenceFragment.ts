@@ -1,4 +1,4 @@
-import { innerBoxes } from '../../shared/innerBoxes'
+import { contentBoxes } from '../../shared/contentBoxes'
 import { isElement } from '../../shared/nodeKinds'
 
 /** The part of a sentence in one column, in the chapter's coordinates. */
@@ -62,5 +62,5 @@ export function getLineBoxMetrics({ startContainer }: Range): LineBoxMetrics {
 
 /** The boxes of a range's text; text that is not displayed has none. */
 export function visibleRects(range: Range): DOMRect[] {
-  return innerBoxes(range.getClientRects()).filter(({ width, height }) => width > 0 && height > 0)
+  return contentBoxes(range).filter(({ width, height }) => width > 0 && height > 0)
 }

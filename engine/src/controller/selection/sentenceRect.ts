@@ -45,18 +45,13 @@ export function getSentenceViewportRect(range: Range, view: View): SentenceViewp
   }
 }
 
-/**
- * The width of the text column, so that the panel keeps its width from sentence to sentence. A quotation
- * narrower than the text around it counts as wide as that text.
- */
+/** The width of the whole text column, which an indented quotation or a list does not fill. */
 function columnExtent(root: Element, fragment: SentenceFragment): Extent {
   let column = extentOf(root, fragment, 0) ?? fragment
   for (let element = root.parentElement; element; element = element.parentElement) {
     if (element === root.ownerDocument.documentElement) break
     const wider = extentOf(element, fragment, 1)
-    if (!wider) continue
-    if (wider.right - wider.left <= column.right - column.left + 1) break
-    column = wider
+    if (wider && wider.right - wider.left > column.right - column.left + 1) column = wider
   }
   return column
 }

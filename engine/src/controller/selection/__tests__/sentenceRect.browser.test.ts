@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { finger } from '../../../paginator/__tests__/finger'
+import type { PageTurnStyle } from '../../../protocol'
+import { findText, placeOf } from './textOnPage'
+
+/** Sentences of numbered words. */
+const text = (name: string, sentences: number) =>
+  Array.from(
+    { length: sentences },
+    (_, s) => `${Array.from({ length: 20 }, (_, w) => `${name}${s}w${w}`).join(' ')}.`,
+  ).join(' ')
+
+const chapter = (name: string) => ({
+  title: name,
+  body: `<h1>${name}</h1><p>${text(`${name}a`, 3)}</p>
+    <blockquote><p>${text(`${name}q`, 1).replace(/(\S+w4)/, '$1<sup>7</sup>')}</p></blockquote>
+    <p>${text(`${name}b`, 12).replace(/(\S+w[57]) /g, '<code>$1</code> ')}</p>`,
+})
+const book = new Blob([buildEpub({ chapters: ['One', 'Two'].map(chapter) })])
+
+interface Box {
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+/** In pixels of the page; nothing for what is on another one. */
+function boxesOnPage(range: Range): Box[] {
+  const frame = range.startContainer.ownerDocument!.defaultView!.frameElement!
+  const offset = frame.getBoundingClientRect()
+  return [...range.getClientRects()]
+    .map((box) => ({
+      left: box.left + offset.left,
+      right: box.right + offset.left,
+      top: box.top + offset.top,
+      bottom: box.bottom + offset.top,
+    }))
+    .filter(({ left, right, top, bottom }) => {
+      const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+      return right > left && x > 0 && x < innerWidth && y > 0 && y < innerHeight
+    })
+}
+
+function allTextOnPage(reader: ReaderFrame): Box[] {
+  return reader
+    .view()
+    .renderer.getContents()
+    .flatMap(({ doc }) => {
+      const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
+      const boxes: Box[] = []
+      while (walker.nextNode()) {
+        const range = doc.createRange()
+        range.selectNodeContents(walker.currentNode)
+        boxes.push(...boxesOnPage(range))
+      }
+      return boxes
+    })
+}
+
+async function lookUp(reader: ReaderFrame, word: string) {
+  await finger.down(placeOf(reader, word))
+  await finger.up()
+  const { sentenceRect, text } = await reader.next('onSelectionEnd')
+  expect(text).toBe(word)
+  reader.send('setCardVisible', false)
+  const { left, right, top, bottom, gap, lineBounds = [] } = sentenceRect!
+  return {
+    left: left * innerWidth,
+    right: right * innerWidth,
+    top: top * innerHeight + gap,
+    bottom: bottom * innerHeight - gap,
+    edges: lineBounds.map((y) => y * innerHeight).filter((y) => y > 0 && y < innerHeight),
+  }
+}
+
+test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
+  ['in a paragraph', 'slide', 'Onea1', () => undefined],
+  ['in an indented quotation', 'slide', 'Oneq0', () => undefined],
+  ['that began on the page before', 'slide', '', (reader) => reader.send('nextPage')],
+  ['with the next chapter in sight', 'scroll', 'Oneb11', (reader) => scrollToBorder(reader, 0.7)],
+  ['with the chapter before in sight', 'scroll', 'Twoa0', (reader) => scrollToBorder(reader, 0.3)],
+])('a sentence %s is measured with the lines around it', async (_, pageTurnStyle, name, move) => {
+  const reader = await openInFrame(book, { style: { pageTurnStyle } })
+  await move(reader)
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  const place = name || /(Oneb\d+)w\d+\D/.exec(reader.view().lastLocation!.range!.toString())![1]!
+  const words = Array.from({ length: 20 }, (_, w) => findText(reader, `${place}w${w}`))
+  const own = words.flatMap(boxesOnPage)
+  const word = words.findLast((range) => boxesOnPage(range).length > 0)!.toString()
+
+  const { left, right, top, bottom, edges } = await lookUp(reader, word)
+  expect(top).toBeCloseTo(Math.min(...own.map((box) => box.top)), 0)
+  expect(bottom).toBeCloseTo(Math.max(...own.map((box) => box.bottom)), 0)
+  const boxes = allTextOnPage(reader)
+  const column = boxes.filter((box) => box.right - box.left > 0.7 * innerWidth)
+  expect(left).toBeCloseTo(Math.min(...column.map((box) => box.left)), 0)
+  expect(right).toBeCloseTo(Math.max(...column.map((box) => box.right)), 0)
+
+  // A panel that ends at any of the edges cuts no letters, and none is missing where one could end.
+  const cut = boxes.filter((box) => edges.some((y) => y > box.top + 0.5 && y < box.bottom - 0.5))
+  expect(cut).toEqual([])
+  for (const box of boxes.filter((other) => other.bottom < innerHeight)) {
+    if (box.top < bottom) continue
+    expect(edges.some((y) => y >= box.bottom - 0.5 && y < box.bottom + 9)).toBe(true)
+  }
+})
+
+/** Brings the end of the first chapter to a place on the screen. */
+async function scrollToBorder(reader: ReaderFrame, place: number): Promise<void> {
+  await expect.poll(() => reader.view().renderer.getContents()).toHaveLength(2)
+  const frame = reader.chapter().doc.defaultView!.frameElement!
+  reader.view().renderer.scrollBy(0, frame.getBoundingClientRect().bottom - innerHeight * place)
+}

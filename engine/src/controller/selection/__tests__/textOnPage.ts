@@ -1,0 +1,28 @@
+import type { ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+
+export type Point = [x: number, y: number]
+
+/** The first place in the chapters on screen where a text stands. */
+export function findText(reader: ReaderFrame, text: string): Range {
+  for (const { doc } of reader.view().renderer.getContents()) {
+    const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      const start = (walker.currentNode as Text).data.indexOf(text)
+      if (start < 0) continue
+      const range = doc.createRange()
+      range.setStart(walker.currentNode, start)
+      range.setEnd(walker.currentNode, start + text.length)
+      return range
+    }
+  }
+  throw new Error(`"${text}" is not on screen`)
+}
+
+/** The middle of a text, where a finger would touch it. */
+export function placeOf(reader: ReaderFrame, text: string): Point {
+  const range = findText(reader, text)
+  const frame = range.startContainer.ownerDocument!.defaultView!.frameElement!
+  const { left, top } = frame.getBoundingClientRect()
+  const box = range.getBoundingClientRect()
+  return [left + (box.left + box.right) / 2, top + (box.top + box.bottom) / 2]
+}

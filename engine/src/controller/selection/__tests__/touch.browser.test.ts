@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { finger } from '../../../paginator/__tests__/finger'
+import type { PageTurnStyle, ScreenPoint } from '../../../protocol'
+import { type Point, placeOf } from './textOnPage'
+
+/** Every word is there once, so that it can be found and told from all others. */
+const sentence = (p: number, s: number) =>
+  `So ${Array.from({ length: 8 }, (_, w) => `w${p}x${s}x${w}`).join(' ')}.`
+const paragraph = (p: number) => Array.from({ length: 4 }, (_, s) => sentence(p, s)).join(' ')
+const body = Array.from({ length: 30 }, (_, p) => `<p>${paragraph(p)}</p>`).join('')
+const book = new Blob([buildEpub({ chapters: [{ title: 'One', body }] })])
+
+const PRESS_MS = 600
+
+async function tap(point: Point): Promise<void> {
+  await finger.down(point)
+  await finger.up()
+}
+
+async function press(point: Point): Promise<void> {
+  await finger.down(point)
+  await new Promise((resolve) => setTimeout(resolve, PRESS_MS))
+}
+
+const onPage = ({ x, y }: ScreenPoint): Point => [x * window.innerWidth, y * window.innerHeight]
+
+const lastSelection = (reader: ReaderFrame) => reader.all('onSelectionEnd').at(-1)!
+
+/** What the reader sees must stay where it is while text is selected. */
+const scrollPlace = (reader: ReaderFrame) => reader.view().renderer.start
+
+test('a tap looks a word up with its sentence, and the next one only closes the card', async () => {
+  const reader = await openInFrame(book)
+  await tap(placeOf(reader, 'w1x2x4'))
+  const selection = await reader.next('onSelectionEnd')
+  expect(selection).toMatchObject({
+    text: 'w1x2x4',
+    source: 'tap',
+    contextText: sentence(1, 2),
+    snapshotText: [0, 1, 2, 3].map(paragraph).join('\n\n'),
+    footnote: false,
+  })
+  const { snapshotText = '', hlStart, hlEnd } = selection
+  expect(snapshotText.slice(hlStart, hlEnd)).toBe(paragraph(1))
+  expect(reader.chapter().doc.getSelection()!.isCollapsed).toBe(true)
+
+  await tap(placeOf(reader, 'w0x0x1'))
+  await reader.next('onClick')
+  reader.send('setCardVisible', false)
+  await tap(placeOf(reader, 'w0x0x1'))
+  expect((await reader.next('onSelectionEnd')).text).toBe('w0x0x1')
+})
+
+test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
+  'text is selected with a long press and with handles, %s',
+  async (pageTurnStyle) => {
+    const reader = await openInFrame(book, { style: { pageTurnStyle } })
+    const start = scrollPlace(reader)
+    const word = placeOf(reader, 'w1x1x3')
+    await press(word)
+    expect(await reader.next('onSelectionEnd')).toMatchObject({ text: 'w1x1x3', source: 'drag' })
+
+    const goal = placeOf(reader, 'w1x2x7')
+    await finger.drag(word, goal)
+    await finger.up()
+    expect((await reader.next('onSelectionEnd')).text).toMatch(/^w1x1x3 .* w1x2x6 w1x?2?x?$/)
+
+    // The handle hangs below its line; the text under the finger itself does not count.
+    const grip = onPage(lastSelection(reader).pos.endAnchor!)
+    const down = placeOf(reader, 'w1x3x2')[1] - placeOf(reader, 'w1x2x7')[1]
+    await finger.down(grip)
+    await finger.drag(grip, [placeOf(reader, 'w1x3x2')[0], grip[1] + down])
+    await finger.up()
+    expect((await reader.next('onSelectionEnd')).text).toMatch(/^w1x1x3 .* w1x3x1 w1x?3?x?$/)
+
+    // Past the start, the same finger goes on selecting backwards.
+    const back = onPage(lastSelection(reader).pos.endAnchor!)
+    const up = placeOf(reader, 'w1x0x4')[1] - placeOf(reader, 'w1x3x2')[1]
+    await finger.down(back)
+    await finger.drag(back, [placeOf(reader, 'w1x0x4')[0], back[1] + up], { steps: 20 })
+    await finger.up()
+    expect((await reader.next('onSelectionEnd')).text).toMatch(/^\w*x4 w1x0x5 .* w1x1x2 $/)
+    expect(scrollPlace(reader)).toBe(start)
+    expect(reader.all('onSelectionCleared')).toEqual([])
+
+    await tap(placeOf(reader, 'w0x0x1'))
+    await reader.next('onSelectionCleared')
+    expect(reader.chapter().doc.querySelectorAll('.nuvik-handle, .nuvik-catcher')).toHaveLength(0)
+    expect(reader.all('onSelectionEnd')).toHaveLength(4)
+  },
+)
+
+test.each([
+  ['a trembling finger selects', 8, true],
+  ['a straying finger does not select', 20, false],
+])('%s', async (_, distance, selects) => {
+  const reader = await openInFrame(book)
+  const [x, y] = placeOf(reader, 'w1x1x3')
+  await finger.down([x, y])
+  await finger.drag([x, y], [x + distance, y], { steps: 1 })
+  await new Promise((resolve) => setTimeout(resolve, PRESS_MS))
+  await finger.up()
+  expect(reader.all('onSelectionEnd').length > 0).toBe(selects)
+})
+
+test('the app ends a selection without being told so', async () => {
+  const reader = await openInFrame(book)
+  await press(placeOf(reader, 'w1x1x3'))
+  await finger.up()
+  reader.send('clearNativeSelection')
+  await expect.poll(() => reader.window.__nuvikCustomSel).toMatchObject({ active: true })
+  reader.send('clearSelection')
+  await expect.poll(() => reader.window.__nuvikCustomSel).toMatchObject({ active: false })
+  expect(reader.all('onSelectionCleared')).toEqual([])
+})
