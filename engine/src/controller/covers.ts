@@ -23,17 +23,19 @@ export function markCoverImages(doc: Document, index: number): void {
   for (const picture of pictures) picture.setAttribute(COVER_ATTRIBUTE, '')
 }
 
-/** The files that an EPUB names as its cover; other formats name none. */
+/** The files that an EPUB names as its cover, a picture or pages around it; other formats name none. */
 function getCoverHrefs(book: EngineBook): Set<string> {
-  const { resources } = book as Partial<EPUB>
+  const { resources, landmarks } = book as Partial<EPUB>
   if (!resources) return new Set()
   const { cover, coverPage, spine } = resources
-  const named = spine.filter(({ properties }) => properties?.includes('cover'))
   const items = [
     coverPage,
     cover,
     resources.getItemByProperty('cover'),
-    ...named.map(({ idref }) => resources.getItemByID(idref)),
+    ...spine
+      .filter(({ properties }) => properties?.includes('cover'))
+      .map(({ idref }) => resources.getItemByID(idref)),
   ]
-  return new Set(items.flatMap((item) => item?.href ?? []))
+  const places = landmarks?.filter(({ type }) => type.includes('cover')) ?? []
+  return new Set([...items, ...places].flatMap((item) => item?.href?.split('#')[0] ?? []))
 }

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { buildEpub } from '../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import { finger } from '../../paginator/__tests__/finger'
+import type { View } from '../../view'
+import { type Point, placeOf } from '../selection/__tests__/textOnPage'
+
+const chapter = (title: string) => ({
+  title,
+  body: `<p>A ferry[^1] is a boat.</p><p>${'It crosses the river. '.repeat(20)}</p>`,
+  notes: [`In ${title}, a ferry is a <em>kettle</em>.`],
+})
+const book = new Blob([buildEpub({ chapters: ['One', 'Two', 'Three'].map(chapter) })])
+
+/** The reader page with the view of the note in the place of the book's. */
+const inNote = (reader: ReaderFrame) => ({
+  ...reader,
+  view: () => reader.window.document.querySelector('#footnote-dialog tessary-view') as View,
+})
+
+async function tap(point: Point): Promise<void> {
+  await finger.down(point)
+  await finger.up()
+}
+
+test('a note opens by itself, its words can be looked up, and a tap beside it closes it', async () => {
+  const reader = await openInFrame(book)
+  await reader.view().goTo(1)
+  const dialog = reader.window.document.getElementById('footnote-dialog')!
+  await tap(placeOf(reader, '1'))
+  await expect.poll(() => dialog.style.display).toBe('block')
+
+  const note = inNote(reader)
+  const word = placeOf(note, 'kettle')
+  await finger.down(word)
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await finger.up()
+  const selection = await reader.next('onSelectionEnd')
+  expect(selection).toMatchObject({
+    text: 'kettle',
+    contextText: 'In Two, a ferry is a kettle.',
+    footnote: true,
+  })
+  // The place is that in the whole chapter.
+  const { index, anchor } = reader.view().resolveCFI(selection.cfi)!
+  const doc = await reader.view().book!.sections[index]!.createDocument!()
+  expect(String((anchor as (doc: Document) => Range)(doc))).toBe('kettle')
+
+  // No scrolling leads from the note into the chapters around it.
+  expect(note.view().renderer.getContents()).toHaveLength(1)
+
+  await tap([window.innerWidth / 2, window.innerHeight - 80])
+  await reader.next('onFootnoteClose')
+  expect(dialog.style.display).toBe('none')
+})

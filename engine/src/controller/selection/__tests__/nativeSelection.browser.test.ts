@@ -1,0 +1,88 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { cdp } from 'vitest/browser'
+import { buildEpub } from '../../../../../tests/fixtures/epub'
+import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { findText } from './textOnPage'
+
+const body = Array.from(
+  { length: 60 },
+  (_, p) => `<p>${Array.from({ length: 12 }, (_, w) => `P${p}w${w}`).join(' ')}.</p>`,
+).join('')
+const book = new Blob([buildEpub({ chapters: [{ title: 'One', body }] })])
+
+/** Chapters that open from now on believe that they run on another system. */
+async function pretend(platform: string, userAgent = navigator.userAgent): Promise<void> {
+  const session = cdp() as unknown as { send(method: string, params: object): Promise<unknown> }
+  const set = (values: object) => session.send('Emulation.setUserAgentOverride', values)
+  const original = { userAgent: navigator.userAgent, platform: navigator.platform }
+  await set({ userAgent, platform })
+  onTestFinished(async () => {
+    await set(original)
+  })
+}
+
+/** Selects as the system does, between two words. */
+function select(reader: ReaderFrame, from: string, to: string): Selection {
+  const { doc } = reader.chapter()
+  const [start, end] = [findText(reader, from), findText(reader, to)]
+  const selection = doc.getSelection()!
+  selection.setBaseAndExtent(
+    start.startContainer,
+    start.startOffset,
+    end.endContainer,
+    end.endOffset,
+  )
+  return selection
+}
+
+const texts = (reader: ReaderFrame) => reader.all('onSelectionEnd').map(({ text }) => text)
+const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+test.each([
+  ['Windows', 'Win32', undefined, false],
+  ['a Mac', 'MacIntel', undefined, false],
+  ['an iPad', 'iPad', undefined, false],
+  ['OpenHarmony', 'Linux armv8l', 'Mozilla/5.0 (Phone; OpenHarmony 5.0) Chrome/114.0', true],
+])('on %s a selection is reported when it rests', async (_, platform, userAgent, underCard) => {
+  await pretend(platform, userAgent)
+  const reader = await openInFrame(book)
+  expect(getComputedStyle(reader.chapter().doc.body).userSelect).toBe('text')
+  select(reader, 'P1w2', 'P1w3')
+  await rest(200)
+  select(reader, 'P1w2', 'P1w4')
+  expect(await reader.next('onSelectionEnd')).toMatchObject({
+    text: 'P1w2 P1w3 P1w4',
+    source: 'drag',
+  })
+  // What the app has been told of stays up to date.
+  select(reader, 'P1w2', 'P1w5')
+  expect((await reader.next('onSelectionEnd')).text).toBe('P1w2 P1w3 P1w4 P1w5')
+  reader.send('clearSelection')
+  await reader.next('onSelectionCleared')
+
+  reader.send('setCardVisible', true)
+  await rest(50)
+  select(reader, 'P2w2', 'P2w2')
+  await rest(800)
+  expect(texts(reader).includes('P2w2')).toBe(underCard)
+  expect(reader.all('onSelectionCleared')).toHaveLength(1)
+})
+
+test('the page turns once under a selection that rests at its end', async () => {
+  await pretend('Win32')
+  const reader = await openInFrame(book)
+  const page = () => reader.view().lastLocation!.chapterLocation.current
+  const lastWord = () => /P\d+w\d+(?=\W*$)/.exec(reader.view().lastLocation!.range!.toString())![0]
+  const end = lastWord()
+  select(reader, 'P1w2', 'P2w3')
+  await rest(1300)
+  expect(page()).toBe(1)
+  select(reader, 'P1w2', end)
+  await rest(700)
+  expect(page()).toBe(1)
+  await expect.poll(page).toBe(2)
+  await rest(2500)
+  expect(page()).toBe(2)
+  select(reader, 'P1w2', lastWord())
+  await expect.poll(page, { timeout: 3000 }).toBe(3)
+})
