@@ -27,7 +27,7 @@ function sizeLimits(
   const { margin, columnWidth, gap } = layout
   if (layout.flow === 'paginated') {
     if (!writing.vertical) {
-      return { 'max-width': `${columnWidth}px`, 'max-height': `${layout.height - 2 * margin}px` }
+      return { 'max-width': within(columnWidth), 'max-height': `${layout.height - 2 * margin}px` }
     }
     return {
       'max-width': `${layout.width - 2 * margin}px`,
@@ -36,7 +36,12 @@ function sizeLimits(
   }
   if (writing.vertical) return { 'max-height': 'none' }
   const content = element.ownerDocument.documentElement.clientWidth - gap
-  return { 'max-width': `${Math.min(columnWidth, content)}px`, 'max-height': 'none' }
+  return { 'max-width': within(Math.min(columnWidth, content)), 'max-height': 'none' }
+}
+
+/** A figure with margins is narrower than the text, and its picture must not stick out of it. */
+function within(width: number): string {
+  return `min(${width}px, 100%)`
 }
 
 function ownLimit(element: Element, property: 'maxHeight'): string {

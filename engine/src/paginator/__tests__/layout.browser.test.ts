@@ -13,6 +13,7 @@ test.each([
   ['a margin at the end', `${pushed}<p style="margin-bottom: 300px"></p>`, 1],
   ['a hidden, fixed element at the end', `${prose('a', 8)}${hiddenCard()}`, 4],
   ['a picture taller than a page', `<img src="${picture(300, 2000)}"/>`, 1],
+  ['a wide picture in a figure', `<figure><img src="${picture(900, 500)}"/></figure>`, 1],
   ['a rule on a page of its own', `${pushed}<p>\u00a0</p><hr/>`, 2],
   ['nothing at all', '', 0],
 ])('%s takes the pages it needs', async (_, body, pages) => {
