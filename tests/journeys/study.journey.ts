@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { schedulingFieldsOf } from '../../src/db/rating'
 import { type Card, CardType, type RevlogEntry, type SchedulingFields } from '../../src/db/records'
 import { makeCard } from '../fixtures/card'
+import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
 import { makeStudyDecks } from '../fixtures/studyDecks'
@@ -75,14 +76,14 @@ test('leaving and coming back goes on with the same numbers', async ({ page }) =
   await study(page, cardsOf(DUE, DUE, NEW, NEW))
   await rate(page, '良好')
   await rate(page, '简单')
+  await expect(word(page, 'vulnerable')).toBeVisible()
   const numbers = await counts(page).textContent()
-  const shown = await page.getByRole('heading', { level: 1 }).textContent()
   await page.getByRole('button', { name: '返回' }).click()
   await page.goto('/#/study')
   await expect(counts(page)).toHaveText(numbers!)
   await page.reload()
   await expect(counts(page)).toHaveText(numbers!)
-  await expect(word(page, shown!)).toBeVisible()
+  await expect(word(page, 'vulnerable')).toBeVisible()
 })
 
 test('a page that dies right after a rating has kept it', async ({ page, context }) => {
@@ -130,11 +131,13 @@ test('midnight begins a new day on the open page', async ({ page }) => {
   await rate(page, '良好')
   await rate(page, '简单')
   await expect(done(page)).toBeVisible()
+  await page.getByRole('button', { name: '今日回顾 · 2 张' }).click()
   await page.clock.fastForward('15:00:10')
+  await expect(page.getByText('已跨过零点，回顾已切换到新的一天')).toBeVisible()
+  await expect(page.getByText('今天还没有学习记录')).toBeVisible()
+  await page.getByRole('button', { name: '关闭', exact: true }).click()
   await expect(word(page, 'advantage')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1/)
-  await chooseInMenu(page, /^今日回顾/)
-  await expect(page.getByText('今天还没有学习记录')).toBeVisible()
 })
 
 test('edited cards keep their text for the rest of the day', async ({ page }) => {
@@ -229,4 +232,38 @@ test('a look into the book ends at the same card, still turned over', async ({ p
   await expect(counts(page)).toHaveText(/待复习2/)
   await chooseInMenu(page, /^今日回顾/)
   await expect(page.getByText('1 张')).toBeVisible()
+})
+
+test('the back button closes the menu, then a card, then its list, then the page', async ({
+  page,
+}) => {
+  await becomePhone(page)
+  await study(page, cardsOf(DUE, DUE))
+  await rate(page, '良好')
+  const menu = page.getByRole('menu')
+  await page.getByRole('button', { name: '更多操作' }).click()
+  await pressBack(page)
+  await expect(menu).toBeHidden()
+
+  await chooseInMenu(page, /^今日回顾/)
+  const list = page.getByRole('dialog', { name: '今日回顾' })
+  await list.getByRole('button', { name: /^ceaselessly/ }).click()
+  const detail = page.getByRole('dialog', { name: '卡片' })
+  await expect(detail).toBeVisible()
+  await pressBack(page)
+  await expect(detail).toBeHidden()
+  await expect(list).toBeVisible()
+  await pressBack(page)
+  await expect(list).toBeHidden()
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await pressBack(page)
+  await expect(page).toHaveURL(/#\/$/)
+})
+
+test('a pronunciation is fetched again', async ({ page }) => {
+  const sound = { id: 1, filename: 'ceaselessly.mp3', mimeType: 'audio/mpeg', bytes: [0] }
+  await study(page, cardsOf(DUE), { media: [sound] })
+  await chooseInMenu(page, '修复发音')
+  await expect(page.getByRole('status').filter({ hasText: '发音已更新' })).toBeVisible()
+  await expect(page.locator('.study-head .vesk-play-btn--missing')).toHaveCount(0)
 })

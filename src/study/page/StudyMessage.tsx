@@ -14,7 +14,7 @@ interface StudyMessageProps {
 /** What the study page says when there is no card to show. */
 export function StudyMessage({ icon, title, text, isError, children }: StudyMessageProps) {
   return (
-    <main className="study-message" role={isError ? 'alert' : 'status'}>
+    <main className="study-message" aria-live={isError ? 'assertive' : 'polite'}>
       <Icon name={icon} className={isError ? 'is-error' : undefined} />
       <h1>{title}</h1>
       <p>
