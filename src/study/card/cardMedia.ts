@@ -70,31 +70,36 @@ export async function preloadCardSounds(html: string): Promise<void> {
   for (const filename of soundNamesIn(html)) await getMediaUrl(filename)
 }
 
-/** Gets the sounds that a face lacks, downloading them if need be, until the face is left. */
-export function loadFaceSounds(filenames: string[], left: AbortSignal): Promise<void> {
-  const missing = filenames.filter((filename) => !cardAudioCache.has(filename))
+/**
+ * Gets the sounds that a face lacks, downloading them if need be, until the face is left. `onFound`
+ * hears of those that a preload has stored meanwhile; all others are announced.
+ */
+export function loadFaceSounds(
+  missing: string[],
+  left: AbortSignal,
+  onFound: () => void,
+): Promise<void> {
   const load = async (filename: string) => {
     if (left.aborted) return
     const url = await findCardSound(filename).catch(() => null)
-    if (url && !left.aborted) setCardAudioUrl(filename, url)
+    if (!url || left.aborted) return
+    if (cardAudioCache.get(filename) === url) onFound()
+    else setCardAudioUrl(filename, url)
   }
   return runInBatches(missing, load, RENDER_AUDIO_BATCH)
 }
 
 /** Gets the stored pictures that a face lacks, one after the other; true when there was any. */
-export async function loadFaceImages(filenames: string[], left: AbortSignal): Promise<boolean> {
-  let found = false
-  for (const filename of filenames) {
+export async function loadFaceImages(missing: string[], left: AbortSignal): Promise<boolean> {
+  for (const filename of missing) {
     if (left.aborted) return false
-    found = (await cacheStored(preloadImageCache, filename).catch(() => false)) || found
+    await cacheStored(preloadImageCache, filename).catch(() => {})
   }
-  return found && !left.aborted
+  return !left.aborted && missing.some((filename) => preloadImageCache.has(filename))
 }
 
-/** True when the file has only now got its address. */
-async function cacheStored(cache: Map<string, string>, filename: string): Promise<boolean> {
-  if (cache.has(filename)) return false
+async function cacheStored(cache: Map<string, string>, filename: string): Promise<void> {
+  if (cache.has(filename)) return
   const url = await getMediaUrl(filename)
   if (url) cache.set(filename, url)
-  return url !== null
 }

@@ -31,19 +31,21 @@ export function useFaceMedia(html: string, soundFilename?: string) {
   const sounds = useMemo(() => {
     return [...new Set([...soundNamesIn(html), ...(soundFilename ? [soundFilename] : [])])]
   }, [html, soundFilename])
-  useEffect(() => {
-    const leaving = new AbortController()
-    loadFaceSounds(sounds, leaving.signal)
-    return () => leaving.abort()
-  }, [sounds])
-
+  // Taken while the face is drawn: what arrives before the effects run must still be shown.
   const { mediaMap } = media
+  const missing = useMemo(() => {
+    const images = imageNamesIn(html).map((name) => mediaFileName(name, mediaMap))
+    return {
+      sounds: sounds.filter((name) => !cardAudioCache.has(name)),
+      images: images.filter((name) => !preloadImageCache.has(name)),
+    }
+  }, [html, sounds, mediaMap])
   useEffect(() => {
     const leaving = new AbortController()
-    const images = imageNamesIn(html).map((name) => mediaFileName(name, mediaMap))
-    loadFaceImages(images, leaving.signal).then((found) => found && refresh())
+    loadFaceSounds(missing.sounds, leaving.signal, refresh)
+    loadFaceImages(missing.images, leaving.signal).then((found) => found && refresh())
     return () => leaving.abort()
-  }, [html, mediaMap])
+  }, [missing])
 
   return { media, sounds }
 }
