@@ -12,13 +12,12 @@ interface RatingTrayProps {
 
 /** The four answers, each with the time after which the card would come back. */
 export function RatingTray({ card, pressed, onRate }: RatingTrayProps) {
-  const { again, hard, good, easy } = previewIntervals(card)
-  const intervals = [again, hard, good, easy]
-  return RATINGS.map(({ ease, label, colour }, at) => (
+  const intervals = previewIntervals(card)
+  return RATINGS.map(({ ease, key, label, colour }) => (
     <RateButton
       key={ease}
       label={label}
-      interval={intervals[at]}
+      interval={intervals[key]}
       fill={colour}
       variant="light"
       pressed={pressed === ease}

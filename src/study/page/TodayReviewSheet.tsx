@@ -5,6 +5,7 @@ import { IconButton } from '../../shell/controls/Button'
 import { Sheet } from '../../shell/controls/Sheet'
 import { StateMessage } from '../../shell/controls/StateMessage'
 import { VirtualList } from '../../shell/controls/VirtualList'
+import { formatClockTime } from '../../utils/dateText'
 import { ratingOf } from './ratings'
 import './todayReview.css'
 
@@ -115,7 +116,7 @@ function TodayReviewRow({ row, index, onOpen }: TodayReviewRowProps) {
       <span className="today-review-word one-line" lang="en">
         {word}
       </span>
-      <time>{formatHourMinute(firstAt)}</time>
+      <time>{formatClockTime(firstAt)}</time>
       <small>复习 {count} 次</small>
       <small className="today-review-last">
         最近一次
@@ -123,9 +124,4 @@ function TodayReviewRow({ row, index, onOpen }: TodayReviewRowProps) {
       </small>
     </button>
   )
-}
-
-function formatHourMinute(time: number): string {
-  const date = new Date(time)
-  return [date.getHours(), date.getMinutes()].map((n) => String(n).padStart(2, '0')).join(':')
 }

@@ -232,6 +232,20 @@ test('new cards follow from book to book up to the daily number', async () => {
   expect(engine.getSession()).toMatchObject({ isComplete: true, counters: { N_new_today: 55 } })
 })
 
+test('a second visit brings only the new cards that the day still wants', async () => {
+  await setSetting('daily_card_cap', '3')
+  await db.cards.bulkAdd(newCards(1, 60))
+  const first = await study()
+  await rate(first, 5)
+  await rate(first, 5)
+  leave()
+  await settled()
+  const second = await study()
+  expect(second.getSession().queue.map(({ id }) => id)).toEqual([3])
+  await rate(second, 5)
+  expect(second.getSession().isComplete).toBe(true)
+})
+
 test('after a visit to the reader no new card is passed over', async () => {
   await db.cards.bulkAdd(newCards(1, 120))
   await setSetting('daily_card_cap', '100')
