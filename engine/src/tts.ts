@@ -8,7 +8,8 @@ export interface SentenceDetail {
 }
 
 interface Sentence extends SpokenSentence {
-  cfi: string | null
+  /** Worked out at first need: thousands of them would make a long chapter slow to start. */
+  cfi?: string | null
 }
 
 /** Marks the sentence on the page and scrolls to it; answers its CFI where the page can be marked. */
@@ -85,7 +86,7 @@ export class TTS {
 
   currentDetail(): SentenceDetail | undefined {
     const sentences = this.#list()
-    return detailOf(sentences.current ?? sentences.next())
+    return this.#detailOf(sentences.current ?? sentences.next())
   }
 
   collectDetails(count = 1, { includeCurrent = false, offset = 1 } = {}): SentenceDetail[] {
@@ -96,7 +97,7 @@ export class TTS {
     const sentences = this.#list()
     const first = Math.max(0, sentences.index + offset)
     for (let index = first; details.length < count; index += 1) {
-      const detail = detailOf(sentences.at(index))
+      const detail = this.#detailOf(sentences.at(index))
       if (!detail) break
       details.push(detail)
     }
@@ -105,13 +106,34 @@ export class TTS {
 
   /** Goes to the sentence with exactly this CFI and shows it. */
   highlightCfi(cfi: string): SentenceDetail | undefined {
-    return cfi ? this.#show(this.#list().find((sentence) => sentence.cfi === cfi)) : undefined
+    if (!cfi) return undefined
+    const sentences = this.#list()
+    return this.#show(this.#goToCfi(sentences, cfi, sentences.index))
   }
 
   #show(sentence: Sentence | undefined): SentenceDetail | undefined {
     if (!sentence) return undefined
-    const cfi = this.highlight(rangeOf(sentence)) ?? sentence.cfi
+    const cfi = this.highlight(rangeOf(sentence)) ?? this.#cfiOf(sentence)
     return { text: sentence.text, cfi }
+  }
+
+  #detailOf(sentence: Sentence | undefined): SentenceDetail | undefined {
+    return sentence && { text: sentence.text, cfi: this.#cfiOf(sentence) }
+  }
+
+  #cfiOf(sentence: Sentence): string | null {
+    sentence.cfi ??= this.getCFI(rangeOf(sentence)) ?? null
+    return sentence.cfi
+  }
+
+  /** Looks at the likely place and the one behind it before it goes through the whole chapter. */
+  #goToCfi(sentences: ListIterator<Sentence>, cfi: string, likely: number): Sentence | undefined {
+    const isWanted = (sentence: Sentence) => this.#cfiOf(sentence) === cfi
+    for (const index of [likely, likely + 1]) {
+      const sentence = sentences.at(index)
+      if (sentence && isWanted(sentence)) return sentences.goTo(index)
+    }
+    return sentences.find(isWanted)
   }
 
   /**
@@ -123,26 +145,18 @@ export class TTS {
     const revision = this.doc.documentElement.getAttribute('data-nuvik-dom-rev')
     const old = this.#sentences
     if (old && revision === this.#revision) return old
-    const sentences = new ListIterator(this.#cut())
+    // Once the text nodes are gone it is too late to ask for the current sentence's CFI.
+    const sentences = new ListIterator<Sentence>(sentencesOf(this.doc), (current) =>
+      this.#cfiOf(current),
+    )
     this.#sentences = sentences
     this.#revision = revision
-    const current = old?.current
-    if (old && current) {
-      const found = current.cfi && sentences.find(({ cfi }) => cfi === current.cfi)
-      if (!found) sentences.goTo(old.index)
+    if (old?.current) {
+      const { cfi } = old.current
+      if (!cfi || !this.#goToCfi(sentences, cfi, old.index)) sentences.goTo(old.index)
     }
     return sentences
   }
-
-  *#cut(): Generator<Sentence> {
-    for (const sentence of sentencesOf(this.doc)) {
-      yield { ...sentence, cfi: this.getCFI(rangeOf(sentence)) ?? null }
-    }
-  }
-}
-
-function detailOf(sentence: Sentence | undefined): SentenceDetail | undefined {
-  return sentence && { text: sentence.text, cfi: sentence.cfi }
 }
 
 function rangeOf({ start, end }: SpokenSentence): Range {

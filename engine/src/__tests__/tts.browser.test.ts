@@ -97,6 +97,17 @@ test.each([
   expect([reader(doc).tts.from(range), reader(doc).tts.fromPoint(range)]).toEqual([from, fromPoint])
 })
 
+test('the end of a long chapter is reached without a CFI for every sentence on the way', () => {
+  const doc = page('<p>One. Two.</p>'.repeat(500))
+  let asked = 0
+  const getCFI = (range: Range) => {
+    asked += 1
+    return fromRange(range)
+  }
+  expect(new TTS(doc, undefined, fromRange, getCFI).end()).toBe(' Two.')
+  expect(asked).toBe(1)
+})
+
 test('a sentence is found again by its CFI, also after words were marked', () => {
   const doc = page('<p>One fox. Two foxes.</p><p>Three foxes. Four.</p>')
   const { tts, shown } = reader(doc)

@@ -5,7 +5,10 @@ export class ListIterator<T> {
   /** −1 before the first move. */
   index = -1
 
-  constructor(source: Iterable<T>) {
+  constructor(
+    source: Iterable<T>,
+    private readonly onMove: (current: T) => void = () => undefined,
+  ) {
     this.#source = source[Symbol.iterator]()
   }
 
@@ -30,7 +33,9 @@ export class ListIterator<T> {
   /** Moves to an index; stays when there is no such item. */
   goTo(index: number): T | undefined {
     const item = this.at(index)
-    if (item) this.index = index
+    if (!item) return undefined
+    this.index = index
+    this.onMove(item)
     return item
   }
 
