@@ -73,6 +73,6 @@ function idOf(index: number): string {
 }
 
 /** Bytes of text; an empty chapter still weighs something, or nothing could be read "through" it. */
-function sizeOf({ paragraphs = [] }: TxtChapter): number {
-  return Math.max(1, new TextEncoder().encode(paragraphs.join('\n\n')).length)
+function sizeOf({ paragraphs }: TxtChapter): number {
+  return Math.max(1, new TextEncoder().encode((paragraphs ?? []).join('\n\n')).length)
 }

@@ -28,12 +28,22 @@ export function expandRangeToWord(range: Range): void {
  * one set by a script brings up the system's handles.
  */
 export function getWordRangeAtPoint(doc: Document, x: number, y: number): Range | null {
-  if (doc.elementFromPoint(x, y)?.closest('[data-nuvik-no-lookup]')) return null
+  if (isLookupFree(doc, x, y)) return null
   const range = caretAt(doc, x, y)
   if (!range) return null
   expandRangeToWord(range)
   const text = range.toString().trim()
   return text && !/\s/.test(text) ? range : null
+}
+
+/** Whether the point hits a text that is there to be read only, such as the end of an article. */
+function isLookupFree(doc: Document, x: number, y: number): boolean {
+  try {
+    return !!doc.elementFromPoint?.(x, y)?.closest('[data-nuvik-no-lookup]')
+  } catch {
+    // A document that cannot tell still has its words looked up.
+    return false
+  }
 }
 
 /** The place between two characters that a point hits, as a collapsed range. */
