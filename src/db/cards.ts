@@ -85,6 +85,12 @@ export async function cardIdsOfDecks(deckIds: number[]): Promise<number[]> {
   return (await Promise.all(ids)).flat()
 }
 
+/** Those of the cards that lie in the decks, told by keys alone: reading a card takes far longer. */
+export async function pickCardsOfDecks(cardIds: number[], deckIds: number[]): Promise<number[]> {
+  const inDecks = new Set(await cardIdsOfDecks(deckIds))
+  return cardIds.filter((id) => inDecks.has(id))
+}
+
 /** A card with what its review log tells; null without a usable id. */
 export async function fetchCardDetail(cardId?: number | null): Promise<CardDetail | null> {
   if (!cardId || typeof cardId !== 'number') return null

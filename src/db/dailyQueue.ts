@@ -1,3 +1,4 @@
+import { pickCardsOfDecks } from './cards'
 import { addDays, isCardDue, isLearningCard, sortDueCards, startOfDay } from './days'
 import { getDecks } from './decks'
 import {
@@ -73,22 +74,34 @@ export async function dailyInit(roots: number | number[]): Promise<DailyStudyPla
 }
 
 /** Cards due by the end of today, in study order; new cards are not among them. */
-export async function getDueCardsForDeckIds(
-  deckIds: readonly number[],
-  now = Date.now(),
-): Promise<Card[]> {
+export async function getDueCardsForDeckIds(deckIds: number[], now = Date.now()): Promise<Card[]> {
   if (deckIds.length === 0) return []
+  const cards = await readScheduledCards(deckIds, addDays(startOfDay(now), 1))
+  return cards.filter((card) => isLearningCard(card) || isCardDue(card, now)).sort(sortDueCards)
+}
+
+const SAMPLE_SIZE = 16
+
+/**
+ * The decks' cards with a due time up to `end`. Reading all cards of that time is the fastest way,
+ * unless most of them belong elsewhere: books may lie overdue while the user studies a wordbook.
+ */
+async function readScheduledCards(deckIds: number[], end: number): Promise<Card[]> {
   const inScope = new Set(deckIds)
-  const tomorrow = addDays(startOfDay(now), 1)
-  const cards = await db.cards.where('nextReviewAt').between(1, tomorrow, true, true).toArray()
-  return cards
-    .filter((card) => inScope.has(card.deckId) && (isLearningCard(card) || isCardDue(card, now)))
-    .sort(sortDueCards)
+  const scheduled = () => db.cards.where('nextReviewAt').between(1, end, true, true)
+  const isWanted = (card: Card | undefined) => !!card && inScope.has(card.deckId)
+  const ids = await scheduled().primaryKeys()
+  const step = Math.ceil(ids.length / SAMPLE_SIZE)
+  const sample = await db.cards.bulkGet(ids.filter((_, i) => i % step === 0))
+  const areMostWanted = 2 * sample.filter(isWanted).length >= sample.length
+  if (areMostWanted) return (await scheduled().toArray()).filter(isWanted)
+  const cards = await db.cards.bulkGet(await pickCardsOfDecks(ids, deckIds))
+  return cards.filter((card) => card !== undefined)
 }
 
 /** One transaction, so that no rating falls between reading the cards and moving them. */
 function prepareDueCards(
-  deckIds: readonly number[],
+  deckIds: number[],
   comfortableLoad: number,
   now: number,
 ): Promise<DueCards> {

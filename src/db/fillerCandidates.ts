@@ -1,3 +1,4 @@
+import { pickCardsOfDecks } from './cards'
 import { addDays, startOfDay } from './days'
 import { createRootResolver } from './deckPaths'
 import { getRevlogsInRange } from './rating'
@@ -56,13 +57,20 @@ export async function fetchFutureReviewCandidates(query: FillerQuery): Promise<C
   if (query.scope.roots.size === 0) return []
   const tomorrow = addDays(startOfDay(now), 1)
   const lastDay = addDays(tomorrow, Math.max(1, futureWindowDays))
-  for (let count = 2 * limit; ; count *= 2) {
-    const coming = db.cards.where('nextReviewAt').between(tomorrow, lastDay, true, true)
-    const cards = await coming.limit(count).toArray()
-    const candidates = cards.filter((card) => isCandidate(card, query))
-    const isComplete = candidates.length >= limit || cards.length < count
-    if (isComplete) return candidates.slice(0, limit)
-  }
+  const coming = () => db.cards.where('nextReviewAt').between(tomorrow, lastDay, true, true)
+  const soonest = await coming()
+    .limit(2 * limit)
+    .toArray()
+  const first = soonest.filter((card) => isCandidate(card, query))
+  if (first.length >= limit || soonest.length < 2 * limit) return first.slice(0, limit)
+
+  // Too many cards of other decks stand between.
+  const candidates: Card[] = []
+  await visitCandidates(await coming().primaryKeys(), query, (cards) => {
+    candidates.push(...cards)
+    return candidates.length < limit
+  })
+  return candidates.slice(0, limit)
 }
 
 /** Reviews from tomorrow on, the most stable first. */
@@ -72,13 +80,12 @@ export async function fetchMatureReviewCandidates(query: FillerQuery): Promise<C
   const tomorrow = addDays(startOfDay(now), 1)
   const ids = await db.cards.where('nextReviewAt').aboveOrEqual(tomorrow).primaryKeys()
   let candidates: Card[] = []
-  // Only reading them all shows the stable ones: in pages, so that the screen stays responsive,
-  // and without keeping what falls behind.
-  for (let start = 0; start < ids.length; start += FILLER_PAGE_SIZE) {
-    const cards = await db.cards.bulkGet(ids.slice(start, start + FILLER_PAGE_SIZE))
-    for (const card of cards) if (card && isCandidate(card, query)) candidates.push(card)
+  // Only reading them all shows the stable ones, but what falls behind need not be kept.
+  await visitCandidates(ids, query, (cards) => {
+    candidates.push(...cards)
     if (candidates.length > 2 * limit) candidates = candidates.sort(byMaturity).slice(0, limit)
-  }
+    return true
+  })
   return candidates.sort(byMaturity).slice(0, limit)
 }
 
@@ -96,6 +103,26 @@ export async function fetchFillerCandidates(
   if (source === 'future') return fetchFutureReviewCandidates(fresh)
   if (source === 'mature') return fetchMatureReviewCandidates(fresh)
   return []
+}
+
+/**
+ * Hands over the candidates among the cards, in pages, so that the screen stays responsive, until
+ * `visit` answers false.
+ */
+async function visitCandidates(
+  cardIds: number[],
+  query: FillerQuery,
+  visit: (cards: Card[]) => boolean,
+): Promise<void> {
+  const { roots, resolveRoot } = query.scope
+  const deckIds = await db.decks.toCollection().primaryKeys()
+  const inScope = deckIds.filter((id) => roots.has(resolveRoot(id)))
+  const ids = await pickCardsOfDecks(cardIds, inScope)
+  for (let start = 0; start < ids.length; start += FILLER_PAGE_SIZE) {
+    const page = await db.cards.bulkGet(ids.slice(start, start + FILLER_PAGE_SIZE))
+    const cards = page.filter((card) => card !== undefined)
+    if (!visit(cards.filter((card) => isCandidate(card, query)))) return
+  }
 }
 
 function isCandidate(card: Card, { scope, excludeIds, excludeFronts }: FillerQuery): boolean {

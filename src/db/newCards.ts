@@ -1,4 +1,4 @@
-import { cardIdsOfDecks } from './cards'
+import { cardIdsOfDecks, pickCardsOfDecks } from './cards'
 import { createRootResolver } from './deckPaths'
 import { type Card, CardType, type Deck, db } from './schema'
 import { getNewCardDeckOrder } from './settings'
@@ -77,7 +77,9 @@ export async function fetchNewCardPageFromIndex(
   limit = NEW_CARD_PAGE_SIZE,
 ): Promise<Card[]> {
   const ids = index.byRoot.get(rootId)?.slice(offset, offset + limit) ?? []
-  return existing(await db.cards.bulkGet(ids))
+  const cards = existing(await db.cards.bulkGet(ids))
+  // An article may have rated a card since the index was built.
+  return cards.filter(({ type }) => type === CardType.New)
 }
 
 /** Which book feeds new cards now, and which ones follow. */
@@ -143,11 +145,7 @@ function newCardsAfter(cursor: number) {
 }
 
 async function newCardIdsAfter(deckIds: number[], cursor: number): Promise<number[]> {
-  const [ids, deckCardIds] = await db.transaction('r', db.cards, () =>
-    Promise.all([newCardsAfter(cursor).primaryKeys(), cardIdsOfDecks(deckIds)]),
-  )
-  const inScope = new Set(deckCardIds)
-  return ids.filter((id) => inScope.has(id))
+  return pickCardsOfDecks(await newCardsAfter(cursor).primaryKeys(), deckIds)
 }
 
 const FIRST_SAMPLE = 16

@@ -51,14 +51,10 @@ export function planOverdue(
 export async function postponeCards(cards: readonly Card[], now: number): Promise<void> {
   const today = startOfDay(now)
   const tomorrow = addDays(today, 1)
-  const lists = new Map<string, Set<number>>()
-  for (const [days, ids] of Object.entries(
-    parseJsonRecord(await getSetting(POSTPONED_KEY)) ?? {},
-  )) {
-    if (Array.isArray(ids)) lists.set(days, new Set(ids))
-  }
+  const setting = await getSetting(POSTPONED_KEY)
+  const lists = parsePostponed(setting)
   // A card postponed earlier stays listed only while it is still due on a later day.
-  const listed = [...new Set([...lists.values()].flatMap((ids) => [...ids]))]
+  const listed = [...parseRedistributedIds(setting)]
   const found = await db.cards.bulkGet(listed)
   const waiting = new Set(listed.filter((_, i) => (found[i]?.nextReviewAt ?? 0) >= tomorrow))
   for (const card of cards) waiting.add(card.id)
@@ -83,8 +79,16 @@ export function getPostponedSetting(): Promise<string | null> {
 
 /** The ids of all postponed cards that the setting lists. */
 export function parseRedistributedIds(value: string | null): Set<number> {
-  const lists = Object.values(parseJsonRecord(value) ?? {})
-  return new Set(lists.flat().filter((id) => typeof id === 'number'))
+  return new Set([...parsePostponed(value).values()].flatMap((ids) => [...ids]))
+}
+
+/** A backup may bring a damaged setting, which must not keep the day from beginning. */
+function parsePostponed(value: string | null): Map<string, Set<number>> {
+  const lists = new Map<string, Set<number>>()
+  for (const [days, ids] of Object.entries(parseJsonRecord(value) ?? {})) {
+    if (Array.isArray(ids)) lists.set(days, new Set(ids.filter((id) => typeof id === 'number')))
+  }
+  return lists
 }
 
 /** Which of the cards were postponed, by the number of days after today on which they fall due. */

@@ -14,6 +14,7 @@ import {
   fetchForecastDayCards,
   getDailyStats,
   getDecks,
+  getDueCardsForDeckIds,
   saveRetentionStatsSnapshot,
   startOfDay,
 } from '../database'
@@ -55,6 +56,28 @@ export const queue: Bench = {
       cards!.index('type').getAllKeys(CardType.New)
       for (const id of plan.scopeDeckIds) cards!.index('deckId').getAllKeys(id)
       for (const { id } of plan.newCards) cards!.get(id)
+    }),
+}
+
+const inThreeMonths = addDays(now, 90)
+let wordbook: number[] = []
+let dueInWordbook: number[] = []
+
+/** Most cards of the other decks are overdue by then. */
+export const wordbookQueue: Bench = {
+  name: 'study: one wordbook beside long neglected books',
+  async setup() {
+    await setup()
+    wordbook = plan.scopeByBook.get(plan.scopeRootIds[0]!)!
+    const due = await getDueCardsForDeckIds(wordbook, inThreeMonths)
+    dueInWordbook = due.map(({ id }) => id)
+  },
+  ours: () => getDueCardsForDeckIds(wordbook, inThreeMonths),
+  bare: () =>
+    bareTransaction('readonly', ['cards'], ([cards]) => {
+      cards!.index('nextReviewAt').getAllKeys(IDBKeyRange.bound(1, inThreeMonths))
+      for (const id of wordbook) cards!.index('deckId').getAllKeys(id)
+      for (const id of dueInWordbook) cards!.get(id)
     }),
 }
 

@@ -91,7 +91,7 @@ test('surplus overdue cards move to the next week, the best remembered ones furt
     review(61, 1),
     review(62, -3, { nextReviewAt: -1 }),
   ])
-  await setSetting('overdue_redistributed', '{"2":[61,999],"3":[1],"broken":7}')
+  await setSetting('overdue_redistributed', '{"2":[61,999,null],"3":[1],"broken":7}')
 
   const plan = await dailyInit(1)
   expect(idsOf(plan.reviewCards)).toEqual([...range(1, 5), ...range(11, 25)])
@@ -112,6 +112,17 @@ test('surplus overdue cards move to the next week, the best remembered ones furt
   const again = await dailyInit(1)
   expect(idsOf(again.reviewCards)).toEqual(idsOf(plan.reviewCards))
   expect(again.redistributedCount).toBe(0)
+})
+
+test('a wordbook gives its own cards, however many of other decks are overdue', async () => {
+  await db.decks.bulkAdd([deck(1, { source: 'custom' }), deck(2)])
+  await db.cards.bulkAdd([
+    ...range(1, 100).map((id) => review(id, -9, { deckId: 2 })),
+    review(200, 0),
+    review(201, -20),
+  ])
+  expect(idsOf((await dailyInit(1)).reviewCards)).toEqual([200, 201])
+  expect(await db.cards.get(1)).toMatchObject(review(1, -9, { deckId: 2 }))
 })
 
 test('all overdue cards come at once when the user wants it so', async () => {

@@ -43,7 +43,7 @@ async function candidates(source: 'future' | 'mature', changes: Partial<FillerQu
   return cards.map(({ id }) => id)
 }
 
-beforeEach(() => Promise.all([db.cards.clear(), db.revlogs.clear()]))
+beforeEach(() => Promise.all([db.decks.bulkPut(decks), db.cards.clear(), db.revlogs.clear()]))
 
 test('reviews of later days fill a wait, soonest due or most stable first', async () => {
   await db.cards.bulkAdd([
@@ -78,11 +78,13 @@ test('a word studied today is left out wherever it stands, unless only an articl
 
 test('a limited answer is the beginning of the whole one', async () => {
   const count = 3 * FILLER_PAGE_SIZE
-  await db.cards.bulkAdd(
-    Array.from({ length: count }, (_, i) =>
-      review(i + 1, tomorrow + ((i * 37) % count), { stability: (i * 53) % count }),
-    ),
-  )
+  const cards = (firstId: number, length: number, deckId: number) =>
+    Array.from({ length }, (_, i) => {
+      const nextReviewAt = tomorrow + ((i * 37) % count)
+      return review(firstId + i, nextReviewAt, { deckId, stability: (i * 53) % count })
+    })
+  // Between them stand many more cards that are not asked for.
+  await db.cards.bulkAdd([...cards(1, count, 2), ...cards(1000, 3 * count, 3)])
   for (const source of ['future', 'mature'] as const) {
     const all = await candidates(source)
     expect(all).toHaveLength(count)

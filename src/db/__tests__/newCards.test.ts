@@ -40,6 +40,7 @@ test('pages follow the order of introduction past the cards of other decks', asy
   }
   expect(sizes).toEqual([50, 50, 20])
   expect(seen).toEqual(range(1, 120).reverse())
+  expect(await fetchNewCardPage([3], 9)).toMatchObject(range(205, 210).map((id) => ({ id })))
 
   expect(await countNewCardsAfter([1], 199, 100)).toBe(20)
   expect(await countNewCardsAfter([1], 199, 7)).toBe(7)
@@ -75,6 +76,8 @@ test('the index lists the new cards of each root in their order', async () => {
   await db.cards.delete(2)
   expect(await fetchNewCardPageFromIndex(index, 1, 0)).toMatchObject([{ id: 1 }])
   expect(await fetchNewCardPageFromIndex(index, 1, 0, 1)).toEqual([])
+  await db.cards.update(1, { type: CardType.Learn })
+  expect(await fetchNewCardPageFromIndex(index, 1, 0)).toEqual([])
   expect(await fetchNewCardPageFromIndex(index, 8, 0)).toEqual([])
 })
 
