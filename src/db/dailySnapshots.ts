@@ -1,5 +1,4 @@
 import { parseJsonRecord } from '../utils/json'
-import { dateKey } from './days'
 import { db } from './schema'
 import { setSetting } from './settings'
 
@@ -38,8 +37,8 @@ export async function readAllDailySnapshots(): Promise<Map<string, DailySnapshot
   return snapshots
 }
 
-export function writeTodaysSnapshot(snapshot: DailySnapshot): Promise<void> {
-  return setSetting(PREFIX + dateKey(Date.now()), JSON.stringify(snapshot))
+export function writeDailySnapshot(dayKey: string, snapshot: DailySnapshot): Promise<void> {
+  return setSetting(PREFIX + dayKey, JSON.stringify(snapshot))
 }
 
 function parseSnapshot(text: string | undefined): DailySnapshot | undefined {

@@ -2,7 +2,7 @@ import {
   type DailySnapshot,
   readAllDailySnapshots,
   readDailySnapshots,
-  writeTodaysSnapshot,
+  writeDailySnapshot,
 } from './dailySnapshots'
 import { addDays, dateKey, startOfDay } from './days'
 import { getRevlogsInRange } from './rating'
@@ -113,14 +113,9 @@ export function saveDailyStats(
   retention?: number,
   retentionReviews?: number,
 ): Promise<void> {
-  return writeTodaysSnapshot({
-    totalLearned,
-    newLearned,
-    studyTime,
-    newCardTime,
-    retention,
-    retentionReviews,
-  })
+  const day = dateKey(Date.now())
+  const snapshot = { totalLearned, newLearned, studyTime, newCardTime, retention, retentionReviews }
+  return writeDailySnapshot(day, snapshot)
 }
 
 /** As `saveDailyStats`, with the retention that today's ratings come to. */
@@ -130,8 +125,17 @@ export async function saveRetentionStatsSnapshot(
   studyTime: number,
   newCardTime: number,
 ): Promise<void> {
-  const { reviews, retention } = await computeTodaysRetention(Date.now())
-  await saveDailyStats(totalLearned, newLearned, studyTime, newCardTime, retention, reviews)
+  // The figures belong to the day on which they were handed over, also when it ends meanwhile.
+  const now = Date.now()
+  const { reviews, retention } = await computeTodaysRetention(now)
+  await writeDailySnapshot(dateKey(now), {
+    totalLearned,
+    newLearned,
+    studyTime,
+    newCardTime,
+    retention,
+    retentionReviews: reviews,
+  })
 }
 
 /** The last `days` days, today first. */

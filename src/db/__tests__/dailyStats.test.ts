@@ -120,6 +120,14 @@ test('daily statistics list every day, today first', async () => {
   })
 })
 
+test('figures that are saved at midnight stay with the day that ends', async () => {
+  vi.setSystemTime(addDays(testDay, 1) - 9 * 3_600_000 - 1)
+  const saving = saveRetentionStatsSnapshot(7, 3, 120, 60)
+  vi.setSystemTime(Date.now() + 1)
+  await saving
+  expect(await getDailyStats(2)).toMatchObject([{ totalLearned: 0 }, { totalLearned: 7 }])
+})
+
 test('cards are counted by their state', () => {
   const mature = 21 * day
   const card = (fields: Partial<Card>) => makeCard({ id: 1, ...fields })

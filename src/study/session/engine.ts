@@ -235,7 +235,9 @@ export function createStudyEngine(scopeKey: string) {
 
   /** One after the other, so that older figures never replace newer ones. */
   function writeStatistics(): Promise<unknown> {
-    savingStatistics = savingStatistics.then(() => saveStatistics(session)).catch(() => {})
+    savingStatistics = savingStatistics
+      .then(() => saveStatistics(enterDay(session, Date.now())))
+      .catch(() => {})
     return savingStatistics
   }
 
