@@ -4,7 +4,7 @@ import { type Card, db } from './schema'
 
 const UNNAMED_DECK_NAME = '未命名牌组'
 
-export interface ForecastCard {
+export interface ForecastDayCard {
   card: Card
   deckName: string
   /** Moved to this day because too many cards were overdue. */
@@ -15,7 +15,7 @@ export interface ForecastCard {
 export async function fetchForecastDayCards(
   dayKey: string,
   now = Date.now(),
-): Promise<ForecastCard[]> {
+): Promise<ForecastDayCard[]> {
   const { start, end } = dayRange(dayKey)
   const due = db.cards.where('nextReviewAt').between(Math.max(1, start), end)
   const cards = await due.toArray()

@@ -70,11 +70,11 @@ export function buildStudyQueue(
 /** Places one more new card; learning cards keep their places, the others are mixed afresh. */
 export function insertNewCard(queue: readonly Card[], newCard: Card): Card[] {
   const others = nonLearningCards(queue)
+  if (others.length === 0) return [...queue, newCard]
   const mixed = interleaveEvenly(
     others.filter((card) => card.type !== CardType.New),
     [...others.filter((card) => card.type === CardType.New), newCard],
   )
-  if (others.length === 0) return [...queue, newCard]
 
   const next: Card[] = []
   let taken = 0
