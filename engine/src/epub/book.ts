@@ -78,6 +78,7 @@ export class EPUB implements EngineBook, BookFiles {
     this.media = media
     this.dir = this.resources.pageProgressionDirection
     await this.#applyDisplayOptions()
+    this.#loader.isFixedLayout = rendition.layout === 'pre-paginated'
     this.parsedMetadata = parsed
     this.metadata = bookMetadata(parsed, getIdentifier(opf))
     return this

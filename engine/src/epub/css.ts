@@ -5,19 +5,30 @@ export type LoadReference = (reference: string) => Promise<string>
 const REFERENCES =
   /url\(\s*(?:"([^"\n]*)"|'([^'\n]*)'|["']?([^"'\n]*?)["']?)\s*\)|(@import)\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
 
-/** Points a style sheet's references to loaded resources and turns its sizes into relative ones. */
-export async function replaceCSS(css: string, load: LoadReference): Promise<string> {
+/**
+ * Points a style sheet's references to loaded resources and turns its sizes into relative ones, except
+ * on pages of a fixed size, where everything must stay in its place.
+ */
+export async function replaceCSS(
+  css: string,
+  load: LoadReference,
+  { isFixedLayout = false } = {},
+): Promise<string> {
+  const adapt = (text: string) => {
+    const plain = text.replace(/(^|[{\s;])-epub-/gi, '$1')
+    return isFixedLayout ? plain : adaptSizes(plain)
+  }
   let result = ''
   let end = 0
   for (const match of css.matchAll(REFERENCES)) {
     const [whole, double, single, bare, atImport, importDouble, importSingle] = match
     const reference = double ?? single ?? bare ?? importDouble ?? importSingle ?? ''
     const address = `"${(await load(reference)).replaceAll('"', '%22')}"`
-    result += adaptSizes(css.slice(end, match.index))
+    result += adapt(css.slice(end, match.index))
     result += atImport ? `${atImport} ${address}` : `url(${address})`
     end = match.index + whole.length
   }
-  return result + adaptSizes(css.slice(end))
+  return result + adapt(css.slice(end))
 }
 
 const KEYWORD_SIZES = new Map([
@@ -45,7 +56,6 @@ const ROOT_FONT_SIZE = 16
 function adaptSizes(css: string): string {
   const { innerWidth, innerHeight } = globalThis.window ?? { innerWidth: 800, innerHeight: 600 }
   return css
-    .replace(/(^|[{\s;])-epub-/gi, '$1')
     .replace(/(\d*\.?\d+)vw/g, (_, share) => `${(Number(share) * innerWidth) / 100}px`)
     .replace(/(\d*\.?\d+)vh/g, (_, share) => `${(Number(share) * innerHeight) / 100}px`)
     .replace(

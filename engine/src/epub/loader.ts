@@ -51,6 +51,8 @@ type FileAccess = Pick<BookFiles, 'loadText' | 'loadBlob'>
  */
 export class Loader {
   readonly eventTarget = new EventTarget()
+  /** Known before the first page is served, but not when the book begins to open. */
+  isFixedLayout = false
   readonly #files: FileAccess
   readonly #resources: Pick<Resources, 'getItemByHref'>
   readonly #addresses = new ObjectAddresses()
@@ -113,13 +115,16 @@ export class Loader {
   async #loadReplaced(item: ManifestItem, resource: AddressedResource): Promise<Content> {
     const { href, mediaType } = item
     const load = (reference: string) => this.#loadHref(reference, resource)
-    if (mediaType === CSS) return replaceCSS((await this.#files.loadText(href)) ?? '', load)
+    const { isFixedLayout } = this
+    if (mediaType === CSS) {
+      return replaceCSS((await this.#files.loadText(href)) ?? '', load, { isFixedLayout })
+    }
     if (!MARKUP.has(mediaType)) return this.#files.loadBlob(href, mediaType)
     const text = await this.#files.loadText(href)
     if (!text) return undefined
     const { doc, type } = parseMarkup(text, mediaType as DOMParserSupportedType)
     item.mediaType = type
-    await replaceReferences(doc, load)
+    await replaceReferences(doc, load, { isFixedLayout })
     return harmlessMarkup(doc)
   }
 

@@ -6,14 +6,18 @@ import { NS } from './xml'
  * Points everything a section document shows to loaded resources, one reference after another.
  * Links stay as they are: following them is the reader's business.
  */
-export async function replaceReferences(doc: Document, load: LoadReference): Promise<void> {
+export async function replaceReferences(
+  doc: Document,
+  load: LoadReference,
+  options?: { isFixedLayout?: boolean },
+): Promise<void> {
   if (doc.contentType !== 'text/html') await replaceInstructions(doc, load)
   const rewrite = async (selector: string, attribute: string, change = load) => {
     for (const element of doc.querySelectorAll(selector)) {
       element.setAttribute(attribute, await change(element.getAttribute(attribute) ?? ''))
     }
   }
-  const css = (text: string) => replaceCSS(text, load)
+  const css = (text: string) => replaceCSS(text, load, options)
   await rewrite('link[href], image[href]', 'href')
   await rewrite('[src]', 'src')
   await rewrite('[poster]', 'poster')

@@ -23,7 +23,8 @@ export async function loadPage(
   const box = document.createElement('div')
   box.style.display = 'none'
   const iframe = document.createElement('iframe')
-  Object.assign(iframe.style, { border: 'none', overflow: 'hidden' })
+  // Such pages are made for white paper, whatever lies behind them.
+  Object.assign(iframe.style, { border: 'none', overflow: 'hidden', background: 'white' })
   // Scripts are allowed because some browsers deliver no events into a frame without them.
   iframe.setAttribute('sandbox', 'allow-same-origin allow-scripts')
   iframe.setAttribute('scrolling', 'no')

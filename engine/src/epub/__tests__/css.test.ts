@@ -31,6 +31,11 @@ test.each([
   expect(await replaceCSS(css, load)).toBe(expected)
 })
 
+test('leaves the sizes of fixed pages alone', async () => {
+  const css = 'p { left: 80px; font: 40px serif; width: 50vw; -epub-hyphens: none }'
+  expect(await replaceCSS(css, load, { isFixedLayout: true })).toBe(css.replace('-epub-', ''))
+})
+
 test('reads the candidates of a srcset and replaces their addresses', async () => {
   const srcset = ' a.png, data:image/png;base64,AA== 2x,b.png 480w calc(1, 2), c.png,'
   expect(parseSrcset(srcset)).toEqual([
