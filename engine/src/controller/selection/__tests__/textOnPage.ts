@@ -1,4 +1,5 @@
 import type { ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { framePlacement, toPagePoint } from '../../frameGeometry'
 
 export type Point = [x: number, y: number]
 
@@ -21,8 +22,8 @@ export function findText(reader: ReaderFrame, text: string): Range {
 /** The middle of a text, where a finger would touch it. */
 export function placeOf(reader: ReaderFrame, text: string): Point {
   const range = findText(reader, text)
-  const frame = range.startContainer.ownerDocument!.defaultView!.frameElement!
-  const { left, top } = frame.getBoundingClientRect()
-  const box = range.getBoundingClientRect()
-  return [left + (box.left + box.right) / 2, top + (box.top + box.bottom) / 2]
+  const frame = framePlacement(range.startContainer.ownerDocument!)
+  const { left, right, top, bottom } = range.getBoundingClientRect()
+  const { x, y } = toPagePoint(frame, { x: (left + right) / 2, y: (top + bottom) / 2 })
+  return [x, y]
 }

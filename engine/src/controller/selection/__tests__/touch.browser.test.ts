@@ -53,6 +53,19 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
   expect((await reader.next('onSelectionEnd')).text).toBe('w0x0x1')
 })
 
+test('words on pages of a fixed size are found where they are shown', async () => {
+  const words = `<p style="position: absolute; left: 400px; top: 700px">${sentence(1, 1)}</p>`
+  const page = { width: 1000, height: 1500 }
+  const fixed = new Blob([buildEpub({ page, chapters: [{ title: 'One', body: words }] })])
+  const reader = await openInFrame(fixed)
+  const [x, y] = placeOf(reader, 'w1x1x3')
+  await tap([x, y])
+  const { text, pos } = await reader.next('onSelectionEnd')
+  expect(text).toBe('w1x1x3')
+  expect(Math.abs(((pos.left + pos.right) / 2) * innerWidth - x)).toBeLessThan(1)
+  expect(Math.abs(((pos.top + pos.bottom) / 2) * innerHeight - y)).toBeLessThan(1)
+})
+
 test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
   'text is selected with a long press and with handles, %s',
   async (pageTurnStyle) => {
