@@ -38,6 +38,8 @@ export default defineConfig({
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],
           testTimeout: 30_000,
+          // One second is not enough for a frame to react on a busy machine.
+          expect: { poll: { timeout: 5_000 } },
           browser: {
             enabled: true,
             headless: true,
