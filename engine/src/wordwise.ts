@@ -5,7 +5,9 @@
 export {
   collectGlossCandidates,
   collectUnknownWords,
+  findGlossCandidates,
   type GlossCandidate,
+  type GlossFindings,
 } from './wordwise/candidates'
 export { GLOSS_COLLIDE_TOL_PX, SAME_LINE_EPS_PX, suppressGlosses } from './wordwise/collisions'
 export {

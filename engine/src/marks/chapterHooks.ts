@@ -1,13 +1,20 @@
 import { page } from '../controller/page'
 import { nameLanguage } from '../view/documents'
+import { ensureWordwiseCss } from '../wordwise'
 import { bindArticleEnd } from './articleEnd'
+import { ensureTierCss } from './tiers/gate'
 import { firstPaintTierDoc, scheduleTierEnsure } from './tiers/painting'
 import { tiers } from './tiers/state'
 import { colorsSettled } from './tiers/waiting'
+import { ensureWordMarkCss } from './wordMarks'
 
 /** A chapter document has loaded and is about to be laid out: its text must not change yet. */
 export function onDocumentReady(doc: Document): void {
   if (page.view) nameLanguage(doc, page.view.language)
+  // After the first layout, new rules cost the chapter a second look at each of its words.
+  ensureTierCss(doc)
+  ensureWordwiseCss(doc)
+  ensureWordMarkCss(doc)
   bindArticleEnd(doc)
   requestAnimationFrame(() => firstPaintTierDoc(doc))
 }

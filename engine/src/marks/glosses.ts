@@ -1,13 +1,15 @@
+import { framePlacement, toChapterPoint } from '../controller/frameGeometry'
 import { sendToHost } from '../controller/hostEvents'
 import type { Commands } from '../protocol'
 import { setRootAttribute } from '../shared/chapterRoot'
 import {
   applyWordwiseGate,
   chunkGlossRequests,
-  collectGlossCandidates,
   collectUnknownWords,
   ensureWordwiseCss,
+  findGlossCandidates,
   type GlossCandidate,
+  type GlossFindings,
   type GlossScanContext,
   mergeGlossPatches,
   suppressGlosses,
@@ -16,16 +18,18 @@ import {
 import { collectTierTargets } from './chapterDocuments'
 import { glossCounts } from './debugCounts'
 import { glossing, isGlossing } from './glossState'
-import { runInSlices } from './textPasses'
 import { tiers } from './tiers/state'
 
 /** No gloss is written before the reader has rested for so long. */
 const GLOSS_CALM_MS = 60
-/** Glosses written in one step. */
-const STEP = 20
+/** Longest time for which words are measured in one frame. */
+const SLICE_MS = 6
+/** Glosses written in one frame; each frame with new ones lays out all that the chapter has. */
+const GLOSSES_PER_FRAME = 100
 
 const waitingForFonts = new WeakSet<Document>()
-let paintTimer = 0
+let timer = 0
+let frame = 0
 
 export function setWordwise({ on, densityMask, theme }: Commands['setWordwise']): void {
   const wanted = Boolean(on)
@@ -40,7 +44,7 @@ export function setWordwise({ on, densityMask, theme }: Commands['setWordwise'])
   }
   cancelGlossPaint()
   if (isGlossing()) {
-    paintWordwiseGlosses()
+    paintWhenCalm(paint())
     return
   }
   for (const doc of collectTierTargets().documents) applyWordwiseGate(doc, false)
@@ -54,7 +58,7 @@ export function applyWordGlosses({ gen, words }: Commands['wordGlosses']): void 
   glossCounts.glossWords += added
   if (!added || !isGlossing()) return
   glossing.revision += 1
-  scheduleGlossPaint()
+  paintWhenCalm(paint())
 }
 
 /** Asks for missing glosses at once, so that they are there when the reader has come to rest. */
@@ -63,44 +67,66 @@ export function scheduleGlossPaint(): void {
   const context = scanContext()
   const documents = collectTierTargets().documents.filter(isBehind)
   requestGlosses(documents.flatMap((doc) => collectUnknownWords(doc, context)))
-  cancelGlossPaint()
-  const rest = GLOSS_CALM_MS - (performance.now() - tiers.movedAt)
-  paintTimer = window.setTimeout(paintWordwiseGlosses, Math.max(0, rest))
+  paintWhenCalm(paint())
 }
 
 export function cancelGlossPaint(): void {
-  clearTimeout(paintTimer)
+  clearTimeout(timer)
+  cancelAnimationFrame(frame)
 }
 
-function paintWordwiseGlosses(): void {
-  if (isGlossing()) runInSlices(paint())
+/** Goes on with a paint whenever the reader rests, a step in each frame. */
+function paintWhenCalm(steps: Generator<void>): void {
+  cancelGlossPaint()
+  const rest = GLOSS_CALM_MS - (performance.now() - tiers.movedAt)
+  if (rest > 0) timer = window.setTimeout(() => paintWhenCalm(steps), rest)
+  else if (!steps.next().done) frame = requestAnimationFrame(() => paintWhenCalm(steps))
 }
 
-function* paint(): Generator<unknown, void> {
-  const unknown: string[] = []
+function* paint(): Generator<void> {
+  if (!isGlossing()) return
   glossCounts.paintPasses += 1
   for (const doc of collectTierTargets().documents) {
-    if (!isGlossing()) return
     ensureWordwiseCss(doc)
     applyWordwiseGate(doc, true)
-    if (!isBehind(doc)) continue
-    glossing.paintedRevision.set(doc, glossing.revision)
-    repaintWithFonts(doc)
-    const started = performance.now()
-    const { candidates, unknownWords } = collectGlossCandidates(doc, scanContext())
-    unknown.push(...unknownWords)
-    const kept = suppressGlosses(candidates)
-    glossCounts.suppressed += candidates.length - kept.length
-    removeOtherGlosses(doc, kept)
-    const duration = Math.round(performance.now() - started)
-    glossCounts.paintMs += duration
-    glossCounts.paintMsMax = Math.max(glossCounts.paintMsMax, duration)
-    for (let start = 0; start < kept.length; start += STEP) {
-      yield
-      glossCounts.marked += writeGlossAttrs(kept.slice(start, start + STEP))
-    }
+    if (isBehind(doc)) yield* paintDocument(doc)
   }
-  requestGlosses(unknown)
+}
+
+function* paintDocument(doc: Document): Generator<void> {
+  const { revision } = glossing
+  repaintWithFonts(doc)
+  const findings: GlossFindings = { candidates: [], unknownWords: [] }
+  const search = findGlossCandidates(doc, scanContext(), findings)
+  for (let isDone = false; !isDone; ) {
+    const start = performance.now()
+    while (!isDone && performance.now() - start < SLICE_MS) isDone = search.next().done === true
+    countTime(performance.now() - start)
+    if (!isDone) yield
+  }
+  requestGlosses(findings.unknownWords)
+  const kept = suppressGlosses(findings.candidates)
+  glossCounts.suppressed += findings.candidates.length - kept.length
+  removeOtherGlosses(doc, kept)
+  const nearest = nearestFirst(doc, kept)
+  for (let start = 0; start < nearest.length; start += GLOSSES_PER_FRAME) {
+    if (start) yield
+    glossCounts.marked += writeGlossAttrs(nearest.slice(start, start + GLOSSES_PER_FRAME))
+  }
+  glossing.paintedRevision.set(doc, revision)
+}
+
+/** What the reader sees is glossed before the rest of the chapter. */
+function nearestFirst(doc: Document, glosses: GlossCandidate[]): GlossCandidate[] {
+  const { x, y } = toChapterPoint(framePlacement(doc), { x: innerWidth / 2, y: innerHeight / 2 })
+  const distance = ({ box }: GlossCandidate) =>
+    Math.max(Math.abs((box.left + box.right) / 2 - x), Math.abs(box.top - y))
+  return glosses.toSorted((a, b) => distance(a) - distance(b))
+}
+
+function countTime(duration: number): void {
+  glossCounts.paintMs += Math.round(duration)
+  glossCounts.paintMsMax = Math.max(glossCounts.paintMsMax, Math.round(duration))
 }
 
 function isBehind(doc: Document): boolean {

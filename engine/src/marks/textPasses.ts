@@ -5,7 +5,7 @@ import { keepingPlaces } from './rewriteText'
  * Longest time for which marks are written before the browser gets its turn. Laying out what they
  * have touched takes it several times as long.
  */
-const SLICE_MS = 6
+const SLICE_MS = 3
 
 /** The same while a reader waits for a chapter that is not laid out meanwhile. */
 const HURRIED_SLICE_MS = 30

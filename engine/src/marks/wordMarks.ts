@@ -41,6 +41,10 @@ export function applyWordMarks(data: Commands['markWords']): void {
   runInSlices(markAll(entries, theme))
 }
 
+export function ensureWordMarkCss(doc: Document): void {
+  addStyleOnce(doc, WORD_MARK_STYLE_ID, WLM_CSS)
+}
+
 function* clearAll(): Generator<unknown, void> {
   for (const doc of collectTierTargets().documents) yield* rewriteGradually(doc, clear(doc))
 }
@@ -49,13 +53,11 @@ function* markAll(entries: WordMarkEntry[], theme?: string): Generator<unknown, 
   const words = new SavedWords(entries)
   const chapters = new Map(shownChapters().map(({ doc, index }) => [doc, index]))
   for (const doc of collectTierTargets().documents) {
+    ensureWordMarkCss(doc)
+    if (theme) setRootAttribute(doc, 'data-theme', theme)
     const index = chapters.get(doc)
     const source = JSON.stringify([index, entries])
     if (markedWith.get(doc) === source + domRevision(doc)) continue
-    if (doc !== document && !doc.getElementById(WORD_MARK_STYLE_ID)) {
-      if (theme) setRootAttribute(doc, 'data-theme', theme)
-      addStyleOnce(doc, WORD_MARK_STYLE_ID, WLM_CSS)
-    }
     yield* rewriteGradually(
       doc,
       mark(doc, words, index === undefined ? [] : cfisIn(index, entries)),

@@ -10,13 +10,28 @@ export interface GlossCandidate extends GlossMeasure {
   seq: number
 }
 
-/** The glosses that could be drawn now, in reading order, and the words whose glosses are to be asked for. */
+export interface GlossFindings {
+  /** The glosses that could be drawn now, in reading order. */
+  candidates: GlossCandidate[]
+  /** Words whose glosses are to be asked for. */
+  unknownWords: string[]
+}
+
 export function collectGlossCandidates(
   doc: Document | null | undefined,
   context: GlossScanContext,
-): { candidates: GlossCandidate[]; unknownWords: string[] } {
-  const candidates: GlossCandidate[] = []
-  const unknownWords: string[] = []
+): GlossFindings {
+  const findings: GlossFindings = { candidates: [], unknownWords: [] }
+  for (const _ of findGlossCandidates(doc, context, findings));
+  return findings
+}
+
+/** The same word by word, since measuring thousands of them takes longer than a frame. */
+export function* findGlossCandidates(
+  doc: Document | null | undefined,
+  context: GlossScanContext,
+  { candidates, unknownWords }: GlossFindings,
+): Generator<void> {
   for (const eligible of eachGlossEligible(doc, context)) {
     const { el, word, gloss, tier, seq } = eligible
     if (gloss) {
@@ -25,8 +40,8 @@ export function collectGlossCandidates(
     } else if (isUnknown(eligible, context)) {
       unknownWords.push(word)
     }
+    yield
   }
-  return { candidates, unknownWords }
 }
 
 /** Only the words to ask for; touches no layout, so it can run while the reader turns pages. */

@@ -42,18 +42,17 @@ test('a word has its capsule where it was saved, also among coloured words', asy
   expect(reader.chapter().doc.querySelector('p')!.textContent).toBe(TEXT)
 
   // The app clears the marks and reads the words anew for each chapter: nothing may blink or be rewritten.
-  const before = revision(reader)
+  await expect.poll(() => revision(reader)).toBe(2)
   reader.send('clearWordMarks')
-  await new Promise((resolve) => setTimeout(resolve, 60))
   reader.send('markWords', { words, theme: 'light' })
   await new Promise((resolve) => setTimeout(resolve, 200))
-  expect([marks(reader), revision(reader)]).toEqual([marked, before])
+  expect([marks(reader), revision(reader)]).toEqual([marked, 2])
 
   reader.send('markWords', { words: [] })
   reader.send('clearWordMarks')
   await expect.poll(() => marks(reader)).toEqual([])
-  const colored = reader.chapter().doc.querySelectorAll('p:first-of-type .tcl-3')
-  expect([colored.length, revision(reader)]).toEqual([2, before + 1])
+  await expect.poll(() => revision(reader)).toBe(3)
+  expect(reader.chapter().doc.querySelectorAll('p:first-of-type .tcl-3')).toHaveLength(2)
 })
 
 test('highlights and the place in the book outlast the saving of a word', async () => {

@@ -10,12 +10,16 @@ import { TIER_CSS } from './tierStyles'
  * tiers and themes change without a touch on the text.
  */
 export function stampDocument(doc: Document): void {
-  addStyleOnce(doc, 'tcl-style', TIER_CSS)
+  ensureTierCss(doc)
   if (tiers.theme) setRootAttribute(doc, 'data-theme', tiers.theme)
   const { mask, simple } = tiers.gate
   setRootAttribute(doc, 'data-tier-on', [...tiersOfMask(mask)].join(' '))
   setRootAttribute(doc, 'data-tier-simple', simple ? '1' : '0')
   applyWordwiseGate(doc, isGlossing())
+}
+
+export function ensureTierCss(doc: Document): void {
+  addStyleOnce(doc, 'tcl-style', TIER_CSS)
 }
 
 export function rememberTheme(theme: MarkTheme): void {
