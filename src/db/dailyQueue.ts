@@ -16,7 +16,7 @@ import { computeDailyMetrics } from './workload'
 /** On unless it is exactly "false". */
 export const OVERDUE_REDISTRIBUTION_KEY = 'overdue_redistribution_enabled'
 
-interface DueCards {
+export interface DueCards {
   reviewCards: Card[]
   /** Due by the end of today. */
   learningCards: Card[]
@@ -49,13 +49,20 @@ export interface DailyStudyPlan extends DueCards, NewCardSource {
   scopeByBook: Map<number, number[]>
 }
 
-/** Gathers the day's cards of a study scope and puts right what earlier days left behind. */
-export async function dailyInit(roots: number | number[]): Promise<DailyStudyPlan> {
+/**
+ * Gathers the day's cards of a study scope and puts right what earlier days left behind. The due
+ * cards are known well before the new ones of a large collection: `onDueCards` gets them at once.
+ */
+export async function dailyInit(
+  roots: number | number[],
+  onDueCards?: (due: DueCards) => void,
+): Promise<DailyStudyPlan> {
   const now = Date.now()
   const rootIds = Array.isArray(roots) ? roots : [roots]
   const [metrics, decks] = await Promise.all([computeDailyMetrics(), getDecks()])
   const scope = await buildScopeIndex(rootIds, decks)
   const due = await prepareDueCards(scope.all, metrics.L_comfort, now)
+  onDueCards?.(due)
   const source = await findNewCards(rootIds, decks, scope)
 
   const { T_target, secondsPerNewCard, secondsPerReview } = metrics

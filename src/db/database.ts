@@ -45,7 +45,12 @@ export {
   updateCard,
 } from './cards'
 export { cardWordOf, frontFirstLine, numberDuplicateCardWords } from './cardWords'
-export { type DailyStudyPlan, dailyInit, getDueCardsForDeckIds } from './dailyQueue'
+export {
+  type DailyStudyPlan,
+  type DueCards,
+  dailyInit,
+  getDueCardsForDeckIds,
+} from './dailyQueue'
 export * from './dailySession'
 export * from './dailyStats'
 export * from './days'

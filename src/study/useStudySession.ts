@@ -57,6 +57,8 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
     ...filler,
     isFlipped: session.isFlipped,
     loaded: session.loaded,
+    /** The first card may be there before the day's numbers are. */
+    isCounted: session.phase !== 'starting',
     loadError: session.loadError,
     isComplete: session.isComplete,
     sessionProgress: counters.sessionProgress,

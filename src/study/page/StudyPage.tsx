@@ -117,7 +117,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
     }
     return (
       <StudyHeader
-        counts={session.loaded ? counts : null}
+        counts={session.isCounted ? counts : null}
         current={isFiller ? 'filler' : bucket}
         cardKey={isFiller ? session.fillerShownCount : cardKey}
         onBack={goBack}

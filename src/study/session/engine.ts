@@ -1,5 +1,6 @@
 import {
   addDays,
+  type DueCards,
   dailyInit,
   dateKey,
   db,
@@ -26,6 +27,7 @@ import {
   newCardsWanted,
   openDay,
   openQueue,
+  previewDay,
   rated,
   TIME_TICK_MS,
   ticked,
@@ -52,6 +54,8 @@ export function createStudyEngine(scopeKey: string) {
   /** What the listeners know: study time runs on without them. */
   let shown = session
 
+  /** Ends when the whole day is on the table; its first card may be on screen before. */
+  let opening: Promise<void> = Promise.resolve()
   /** Ends with the rating or undo that is being written, whatever comes of it. */
   let writing: Promise<unknown> = Promise.resolve()
   let writes = 0
@@ -80,7 +84,7 @@ export function createStudyEngine(scopeKey: string) {
       session = ticked(session, Date.now())
     }, TIME_TICK_MS)
     const saves = setInterval(save, SAVE_INTERVAL_MS)
-    void load()
+    opening = load()
     return () => {
       running.abort()
       clearInterval(ticks)
@@ -105,8 +109,14 @@ export function createStudyEngine(scopeKey: string) {
   }
 
   async function openSession(): Promise<StudySession> {
+    const { signal } = running
     const left = await takeSnapshot(rootIds, scopeKey)
-    if (!left) return planDay(readSettings())
+    if (!left) {
+      return planDay(readSettings(), (due) => {
+        const preview = previewDay(session, due, Date.now())
+        if (preview && !signal.aborted) show(preview)
+      })
+    }
     await readSettings()
     return openQueue({ ...session, ...left }, Date.now())
   }
@@ -121,11 +131,14 @@ export function createStudyEngine(scopeKey: string) {
   }
 
   /** A card rated while the plan was being read would come back as it was, so the plan is read again. */
-  async function planDay(settings?: Promise<void>): Promise<StudySession> {
+  async function planDay(
+    settings?: Promise<void>,
+    onDueCards?: (due: DueCards) => void,
+  ): Promise<StudySession> {
     for (;;) {
       await writing
       const writesBefore = writes
-      const [plan] = await Promise.all([dailyInit(rootIds), settings])
+      const [plan] = await Promise.all([dailyInit(rootIds, onDueCards), settings])
       const newCardCount = await countNewCards(plan, newCardsWanted(session, plan.N_daily))
       const now = Date.now()
       if (writes === writesBefore) return openDay(enterDay(session, now), plan, newCardCount, now)
@@ -170,6 +183,7 @@ export function createStudyEngine(scopeKey: string) {
   }
 
   async function evaluate(ease: number): Promise<void> {
+    await opening
     const card = session.currentCard
     if (session.phase !== 'studying' || !card) return
     const now = Date.now()
@@ -268,14 +282,16 @@ export function createStudyEngine(scopeKey: string) {
     },
     retry() {
       show({ ...session, phase: 'starting', loadError: null })
-      void load()
+      opening = load()
     },
     flipCard: () => show({ ...session, isFlipped: true }),
     updateCardContent: (card: Card) => show(withEditedCard(session, card)),
     setShowsFiller(showsFiller: boolean) {
       if (showsFiller !== session.showsFiller) show({ ...session, showsFiller })
     },
-    captureSnapshot: () => storeSnapshot(session, scopeKey),
+    captureSnapshot() {
+      if (isLoaded()) storeSnapshot(session, scopeKey)
+    },
     pauseTimeTracking() {
       session = { ...session, paused: true }
     },

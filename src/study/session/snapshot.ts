@@ -18,7 +18,7 @@ interface StudySessionSnapshot {
 /** Lives as long as the page; the next start of the same scope on the same day takes it. */
 let studySessionSnapshot: StudySessionSnapshot | null = null
 
-export function storeSnapshot(session: StudySession, scopeKey: string): StudySessionSnapshot {
+export function storeSnapshot(session: StudySession, scopeKey: string): void {
   const { orderedBookIds, newCardBookId, newCardCursor, newCardIndex } = session.feed
   studySessionSnapshot = {
     scopeKey,
@@ -29,7 +29,6 @@ export function storeSnapshot(session: StudySession, scopeKey: string): StudySes
     feed: { orderedBookIds, newCardBookId, newCardCursor },
     targets: session.targets,
   }
-  return studySessionSnapshot
 }
 
 /** What a left session goes on with; null when there is none to go on with. */

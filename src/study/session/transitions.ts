@@ -1,4 +1,10 @@
-import { type DailyStudyPlan, dateKey, isCardDue, schedulingFieldsOf } from '../../db/database'
+import {
+  type DailyStudyPlan,
+  type DueCards,
+  dateKey,
+  isCardDue,
+  schedulingFieldsOf,
+} from '../../db/database'
 import { type Card, CardType } from '../../db/schema'
 import {
   applyRatingToQueue,
@@ -75,6 +81,13 @@ export function look(
   return next
 }
 
+/** The first due card alone, while the rest of the day is still being read; null without one. */
+export function previewDay(session: StudySession, due: DueCards, now: number): StudySession | null {
+  const queue = buildStudyQueue(due.reviewCards, due.learningCards, [])
+  const preview = look({ ...session, loaded: true, queue }, now)
+  return preview.currentCard && isCardDue(preview.currentCard, now) ? preview : null
+}
+
 /** Puts a day's plan on the table. The counters stay: they tell how many new cards are still wanted. */
 export function openDay(
   session: StudySession,
@@ -113,18 +126,17 @@ export function openQueue(session: StudySession, now: number): StudySession {
       loaded: true,
       loadError: null,
       timerDeadlines: learningTimers(session.queue),
-      isFlipped: false,
       undo: null,
     },
     now,
   )
 }
 
-/** A new day counts from zero, and yesterday's rating can't be taken back. */
+/** A new day counts from zero, its first card lies face up, and yesterday's rating stands. */
 export function enterDay(session: StudySession, now: number): StudySession {
   const today = dateKey(now)
   if (session.counters.sessionDate === today) return session
-  return { ...session, counters: newCounters(today), undo: null }
+  return { ...session, counters: newCounters(today), isFlipped: false, undo: null }
 }
 
 export interface Rating {

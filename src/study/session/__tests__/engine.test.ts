@@ -56,7 +56,7 @@ async function pass(engine: StudyEngine, ms: number) {
 async function study(scope = String(BOOK)): Promise<StudyEngine> {
   const engine = createStudyEngine(scope)
   leave = engine.start()
-  await settled(() => engine.getSession().loaded)
+  await settled(() => engine.getSession().phase === 'studying')
   return engine
 }
 
@@ -111,6 +111,19 @@ test('a day with a review, a new card and its steps comes to its end', async () 
     newLearned: 1,
     studyTime: 600,
   })
+})
+
+test('the first due card can be turned over and rated before the day is read', async () => {
+  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 1)])
+  const engine = createStudyEngine(String(BOOK))
+  leave = engine.start()
+  await settled(() => engine.getSession().loaded)
+  // Whatever the rest of the day takes, these come first.
+  engine.flipCard()
+  const rating = engine.evaluate(3)
+  expect(engine.getSession()).toMatchObject({ currentCard: { id: 1 }, isFlipped: true })
+  await rating
+  expect(engine.getSession()).toMatchObject({ currentCard: { id: 2 }, isFlipped: false })
 })
 
 test('a card that falls due does not take the place of the one being read', async () => {
