@@ -1,4 +1,7 @@
-import { onDocumentReady } from '../marks/chapterHooks'
+import { documentGate, onDocumentReady } from '../marks/chapterHooks'
+import { applyWordGlosses, setWordwise } from '../marks/glosses'
+import * as tierColors from '../marks/tierColors'
+import { applyWordMarks, clearWordMarks } from '../marks/wordMarks'
 import { page as globals } from '../view/pageGlobals'
 import { annotations, annotationsByValue } from './annotationStore'
 import { addAnnotation, removeAnnotation, renderAnnotations } from './annotations'
@@ -39,6 +42,7 @@ export function installPageFunctions(): void {
   Object.assign(globals, {
     reader,
     __nuvikDocReady: onDocumentReady,
+    __nuvikDocGate: documentGate,
     prevPage,
     nextPage,
     goToCfi,
@@ -57,6 +61,11 @@ export function installPageFunctions(): void {
     hideLookupHighlight,
     ...readAloud,
     search,
+    applyWordMarks,
+    clearWordMarks,
+    ...tierColors,
+    setWordwise,
+    applyWordGlosses,
     clearSelection,
     clearNativeSelection,
     showContextMenu,

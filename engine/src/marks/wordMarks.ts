@@ -67,7 +67,7 @@ function* markAll(entries: WordMarkEntry[], theme?: string): Generator<unknown, 
 }
 
 function* clear(doc: Document): Generator<number> {
-  for (const span of doc.querySelectorAll('[class^="wlm-"]')) {
+  for (const span of doc.body.querySelectorAll('[class^="wlm-"]')) {
     unwrapKeepChildren(span)
     yield 1
   }

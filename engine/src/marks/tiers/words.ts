@@ -1,3 +1,4 @@
+import { page } from '../../controller/page'
 import type { TierWordEntry } from '../../protocol'
 import type { TierEntry } from '../../wordwise'
 import { markableTexts, type TextMark, touchesWord, wrapParts } from '../markedText'
@@ -35,12 +36,20 @@ export function* collectUnknownWords(doc: Document): Generator<void> {
 
 /** Wraps every word of the table that is not wrapped yet; tells step by step how many texts it replaces. */
 export function* colorWords(doc: Document): Generator<number> {
-  for (const text of markableTexts(doc, 'tcl-')) {
+  for (const text of visibleFirst(doc, markableTexts(doc, 'tcl-'))) {
     if (!isColoring()) return
     const marks = text.isConnected ? tierMarks(text.data) : []
     if (marks.length) wrapParts(text, marks)
     yield marks.length && 1
   }
+}
+
+/** The reader must not wait for the colours of a whole chapter before the page at hand has its own. */
+function visibleFirst(doc: Document, texts: Text[]): Text[] {
+  const { range } = page.view?.lastLocation ?? {}
+  if (range?.startContainer.ownerDocument !== doc) return texts
+  const first = texts.findIndex((text) => range.comparePoint(text, text.length) >= 0)
+  return first > 0 ? [...texts.slice(first), ...texts.slice(0, first)] : texts
 }
 
 function tierMarks(text: string): TextMark[] {
