@@ -11,6 +11,7 @@ import { buildRibbonOpts } from './bookmarks'
 import { HIGHLIGHT_COLORS } from './highlights'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
+import { isClickSuppressed } from './selection/customSelection'
 import { getPosition } from './selection/payload'
 import { getSentenceViewportRect } from './selection/sentenceRect'
 
@@ -68,7 +69,7 @@ export function onShowAnnotation(
 ): void {
   const annotation = annotationsByValue.get(value)
   const isSelecting = page.chapter?.doc.getSelection()?.isCollapsed === false
-  if (!annotation || isSelecting) return
+  if (!annotation || isSelecting || isClickSuppressed()) return
   const click: AnnotationClickData = {
     cfi: value,
     color: colorNameOf(annotation.color),

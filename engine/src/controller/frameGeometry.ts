@@ -30,3 +30,8 @@ export function toChapterPoint(frame: FramePlacement, { x, y }: ScreenPoint): Sc
 export function toFractions({ x, y }: ScreenPoint): ScreenPoint {
   return { x: x / window.innerWidth, y: y / window.innerHeight }
 }
+
+/** What lies off the page counts as lying at its edge. */
+export function clamp(fraction: number): number {
+  return Math.min(1, Math.max(0, fraction))
+}

@@ -74,16 +74,26 @@ export function isClickSuppressed(): boolean {
 
 /** Paints the selection and puts its handles in place; both need the chapter's annotation layer. */
 export function drawCustomSelection(): void {
-  const { doc, range, drag, movingEnd } = customSelection
+  const { doc, range } = customSelection
   const layer = chapters().find((chapter) => chapter.doc === doc)?.overlayer
   if (!layer || !doc || !range) return
-  layer.add(LAYER_KEY, range, alongLines(doc, drawSelection))
+  const handles = handlesIn(doc)
+  const paint = alongLines(doc, drawSelection)
+  layer.add(LAYER_KEY, range, (boxes) => {
+    // The layer draws again whenever the text has moved, and the handles must go with it.
+    const { drag, movingEnd } = customSelection
+    positionHandles(handles, range, drag && { end: movingEnd, tip: drag.tip })
+    return paint(boxes)
+  })
+}
+
+function handlesIn(doc: Document): Handles {
   const { handles } = customSelection
+  if (handles?.start.catcher.ownerDocument === doc) return handles
   // A chapter that was dropped and shown again is another document.
-  const isStale = handles && handles.start.catcher.ownerDocument !== doc
-  if (isStale) removeHandles(handles)
-  customSelection.handles = isStale || !handles ? makeHandles(doc) : handles
-  positionHandles(customSelection.handles, range, drag && { end: movingEnd, tip: drag.tip })
+  if (handles) removeHandles(handles)
+  customSelection.handles = makeHandles(doc)
+  return customSelection.handles
 }
 
 /** Ends the selection; the app hears of it unless it asked for it. */
@@ -93,6 +103,13 @@ export function clearCustomSelection(notify: boolean): void {
   Object.assign(customSelection, { active: false, range: null, originTouchId: null })
   removeCustomSelectionVisuals()
   if (notify) sendToHost('onSelectionCleared')
+}
+
+/** A chapter can be left while a finger selects in it, and then that finger never seems to lift. */
+export function endLostSelection(): void {
+  if (!customSelection.active || customSelection.doc?.defaultView) return
+  customSelection.drag = null
+  clearCustomSelection(true)
 }
 
 function removeCustomSelectionVisuals(): void {

@@ -1,5 +1,5 @@
 import type { ScreenPoint } from '../../protocol'
-import { customSelection } from './customSelection'
+import { customSelection, endLostSelection } from './customSelection'
 import { hitTestHandles, lineEndAt, setCatchersEnabled } from './handles'
 import { lockScroll } from './scrollLock'
 import { finalizeCustomSelection, updateCustomRangeToPoint } from './selecting'
@@ -22,6 +22,7 @@ export function attachHandleDragCapture(doc: Document): void {
 }
 
 function grab(doc: Document, event: TouchEvent): void {
+  endLostSelection()
   const { active, view, handles, range } = customSelection
   const touch = event.changedTouches[0]
   if (!active || !view || !handles || !range || !touch) return

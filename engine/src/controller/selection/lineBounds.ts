@@ -63,7 +63,9 @@ function linesFrom(
   let node: Node | null = start
   for (let count = 0; node && count < MAX_TEXTS && lines.length <= MAX_LINES; count++) {
     const boxes = [...boxesOf(node)]
-    if (boxes.some(({ left }) => Math.abs(left - column.left) > 2 * window.innerWidth)) break
+    // Other pages lie beside this one, and all that follows lies there too.
+    const isFar = ({ left }: DOMRect) => Math.abs(left - column.left) > 2 * window.innerWidth
+    if (boxes.length > 0 && boxes.every(isFar)) break
     for (const box of side === 'next' ? boxes : boxes.reverse()) {
       const { left, right } = box
       if (right > left && left < column.right && right > column.left && isWanted(box)) {

@@ -5,7 +5,13 @@ import { buildSnapshotFromRange } from '../../shared/contextSnapshot'
 import { resolveSelectionOffsets } from '../../shared/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
-import { type FramePlacement, framePlacement, toFractions, toPagePoint } from '../frameGeometry'
+import {
+  clamp,
+  type FramePlacement,
+  framePlacement,
+  toFractions,
+  toPagePoint,
+} from '../frameGeometry'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
 import { clearCustomSelection } from './customSelection'
@@ -101,10 +107,6 @@ function handleAnchors(range: Range): Pick<SelectionPosition, 'startAnchor' | 'e
 function toScreen(frame: FramePlacement, point: ScreenPoint): ScreenPoint {
   const { x, y } = toFractions(toPagePoint(frame, point))
   return { x: clamp(x), y: clamp(y) }
-}
-
-function clamp(fraction: number): number {
-  return Math.min(1, Math.max(0, fraction))
 }
 
 function documentOf(target: Range | Element): Document {

@@ -1,7 +1,7 @@
 import { getDirection } from '../../paginator/direction'
 import type { SentenceViewportRect } from '../../protocol'
 import type { View } from '../../view'
-import { type FramePlacement, framePlacement, toPagePoint } from '../frameGeometry'
+import { clamp, framePlacement, toPagePoint } from '../frameGeometry'
 import { collectLineBounds, collectNeighborBounds, mergeEdges, SAME_EDGE } from './lineBounds'
 import { getContextRoot, sentenceAround } from './sentence'
 import { getSentenceFragmentRect, type SentenceFragment } from './sentenceFragment'
@@ -33,10 +33,10 @@ export function getSentenceViewportRect(range: Range, view: View): SentenceViewp
     ...(view.renderer.scrolled ? neighborBounds(root.ownerDocument, view, fragment) : []),
   ]
   return {
-    left: fraction(left / innerWidth),
-    right: fraction(right / innerWidth),
-    top: fraction(top / innerHeight),
-    bottom: fraction(bottom / innerHeight),
+    left: clamp(left / innerWidth),
+    right: clamp(right / innerWidth),
+    top: clamp(top / innerHeight),
+    bottom: clamp(bottom / innerHeight),
     lineHeight: frame.scaleY * fragment.lineHeight,
     gap: frame.scaleY * fragment.gap,
     ...(lineBounds.length > 0 && {
@@ -77,13 +77,9 @@ function neighborBounds(doc: Document, view: View, fragment: SentenceFragment): 
     if (chapter.doc === doc || !box || box.bottom <= 0 || box.top >= window.innerHeight) return []
     const isBelow = box.top >= home.bottom - ADJACENT
     if (!isBelow && box.bottom > home.top + ADJACENT) return []
-    const frame: FramePlacement = framePlacement(chapter.doc)
+    const frame = framePlacement(chapter.doc)
     return collectNeighborBounds(chapter.doc, isBelow ? 'next' : 'prev', fragment)
       .map((y) => toPagePoint(frame, { x: 0, y }).y)
       .filter((y) => y > 0 && y < window.innerHeight)
   })
-}
-
-function fraction(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

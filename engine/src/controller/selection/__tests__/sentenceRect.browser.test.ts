@@ -14,9 +14,9 @@ const text = (name: string, sentences: number) =>
 
 const chapter = (name: string) => ({
   title: name,
-  body: `<h1>${name}</h1><p>${text(`${name}a`, 3)}</p>
+  body: `<h1>${name}</h1><p>${text(`${name}a`, 3).replace(/(\S+w[57]) /g, '<code>$1</code> ')}</p>
     <blockquote><p>${text(`${name}q`, 1).replace(/(\S+w4)/, '$1<sup>7</sup>')}</p></blockquote>
-    <p>${text(`${name}b`, 12).replace(/(\S+w[57]) /g, '<code>$1</code> ')}</p>`,
+    <p>${text(`${name}b`, 40)}</p>`,
 })
 const book = new Blob([buildEpub({ chapters: ['One', 'Two'].map(chapter) })])
 
@@ -79,11 +79,11 @@ async function lookUp(reader: ReaderFrame, word: string) {
 test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
   ['in a paragraph', 'slide', 'Onea1', () => undefined],
   ['in an indented quotation', 'slide', 'Oneq0', () => undefined],
-  ['that began on the page before', 'slide', '', (reader) => reader.send('nextPage')],
-  ['with the next chapter in sight', 'scroll', 'Oneb11', (reader) => scrollToBorder(reader, 0.7)],
+  ['that began on the page before', 'slide', '', turnThreePages],
+  ['with the next chapter in sight', 'scroll', 'Oneb39', (reader) => scrollToBorder(reader, 0.7)],
   ['with the chapter before in sight', 'scroll', 'Twoa0', (reader) => scrollToBorder(reader, 0.3)],
 ])('a sentence %s is measured with the lines around it', async (_, pageTurnStyle, name, move) => {
-  const reader = await openInFrame(book, { style: { pageTurnStyle } })
+  const reader = await openInFrame(book, { style: { pageTurnStyle, topMargin: 30 } })
   await move(reader)
   await new Promise((resolve) => setTimeout(resolve, 600))
   const place = name || /(Oneb\d+)w\d+\D/.exec(reader.view().lastLocation!.range!.toString())![1]!
@@ -107,6 +107,13 @@ test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
     expect(edges.some((y) => y >= box.bottom - 0.5 && y < box.bottom + 9)).toBe(true)
   }
 })
+
+async function turnThreePages(reader: ReaderFrame): Promise<void> {
+  for (const _ of [1, 2, 3]) {
+    reader.send('nextPage')
+    await new Promise((resolve) => setTimeout(resolve, 600))
+  }
+}
 
 /** Brings the end of the first chapter to a place on the screen. */
 async function scrollToBorder(reader: ReaderFrame, place: number): Promise<void> {

@@ -3,14 +3,14 @@ import { buildEpub } from '../../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
 import { finger } from '../../../paginator/__tests__/finger'
 import type { PageTurnStyle, ScreenPoint } from '../../../protocol'
-import { type Point, placeOf } from './textOnPage'
+import { findText, type Point, placeOf } from './textOnPage'
 
 /** Every word is there once, so that it can be found and told from all others. */
 const sentence = (p: number, s: number) =>
   `So ${Array.from({ length: 8 }, (_, w) => `w${p}x${s}x${w}`).join(' ')}.`
 const paragraph = (p: number) => Array.from({ length: 4 }, (_, s) => sentence(p, s)).join(' ')
 const body = Array.from({ length: 30 }, (_, p) => `<p>${paragraph(p)}</p>`).join('')
-const book = new Blob([buildEpub({ chapters: [{ title: 'One', body }] })])
+const book = new Blob([buildEpub({ chapters: ['One', 'Two'].map((title) => ({ title, body })) })])
 
 const PRESS_MS = 600
 
@@ -118,13 +118,42 @@ test.each([
   expect(reader.all('onSelectionEnd').length > 0).toBe(selects)
 })
 
-test('the app ends a selection without being told so', async () => {
+test('the handles stay with their text until the app ends the selection', async () => {
   const reader = await openInFrame(book)
   await press(placeOf(reader, 'w1x1x3'))
   await finger.up()
+  const { doc } = reader.chapter()
+  /** From the end of the word to the tip of its handle. */
+  const distance = () => {
+    const handle = doc.querySelector('.nuvik-handle-end')!.getBoundingClientRect()
+    const word = findText(reader, 'w1x1x3').getBoundingClientRect()
+    return [(handle.left + handle.right) / 2 - word.right, handle.top - word.bottom].map(Math.round)
+  }
+  const { top } = findText(reader, 'w1x1x3').getBoundingClientRect()
+  reader.send('changeStyle', { fontSize: 1.5 })
+  await expect.poll(() => findText(reader, 'w1x1x3').getBoundingClientRect().top).not.toBe(top)
+  await expect.poll(distance).toEqual([0, -4])
+
   reader.send('clearNativeSelection')
-  await expect.poll(() => reader.window.__nuvikCustomSel).toMatchObject({ active: true })
+  reader.send('getCurrentLocation')
+  await reader.next('onCurrentLocation')
+  await reader.next('onCurrentLocation')
+  expect(distance()).toEqual([0, -4])
   reader.send('clearSelection')
-  await expect.poll(() => reader.window.__nuvikCustomSel).toMatchObject({ active: false })
+  await expect.poll(() => doc.querySelector('.nuvik-handle')).toBeNull()
   expect(reader.all('onSelectionCleared')).toEqual([])
+})
+
+test('a chapter that is left under the finger leaves no selection behind', async () => {
+  const reader = await openInFrame(book)
+  await press(placeOf(reader, 'w1x1x3'))
+  reader.send('goToCfi', 'epubcfi(/6/4!/4/2/1:0)')
+  await expect.poll(() => reader.chapter().index).toBe(1)
+  await finger.up()
+  await expect.poll(() => reader.view().lastLocation!.chapterLocation.current).toBe(1)
+  await finger.down([300, 500])
+  await finger.drag([300, 500], [60, 500])
+  await finger.up()
+  await expect.poll(() => reader.view().lastLocation!.chapterLocation.current).toBe(2)
+  expect(reader.all('onSelectionCleared')).toHaveLength(1)
 })
