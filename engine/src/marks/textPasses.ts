@@ -27,6 +27,7 @@ export function runInSlices(steps: Steps): void {
   if (!frame && !isRunning) run(SLICE_MS)
 }
 
+/** A reader waits for a chapter, or no longer does. */
 export function hurry(isNeeded: boolean): void {
   isHurried = isNeeded
 }
