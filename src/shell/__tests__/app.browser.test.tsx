@@ -52,6 +52,21 @@ test('a change of mind during a fade ends on the last tab alone', async () => {
   expect(open.map((element) => element.dataset.tabPage)).toEqual(['/settings'])
 })
 
+test('the tab bar makes room for the keyboard, but not for a smaller window', async () => {
+  const field = document.createElement('input')
+  document.body.append(field)
+  const bar = page.getByRole('navigation')
+  await page.viewport(390, 844)
+  await page.viewport(390, 600)
+  await expect.element(bar).toBeVisible()
+  field.focus()
+  await page.viewport(390, 400)
+  await vi.waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
+  await page.viewport(390, 600)
+  await expect.element(bar).toBeVisible()
+  field.remove()
+})
+
 test('pages below the tabs zoom in and hide every tab', async () => {
   navigateTo('/decks')
   await vi.waitFor(() => expect(running(content())).toBe(1))

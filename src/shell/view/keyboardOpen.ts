@@ -2,14 +2,16 @@ import { useEffect, useState } from 'react'
 
 /** True while the soft keyboard covers or shrinks the page by more than `threshold` pixels. */
 export function useKeyboardOpen(threshold = 150): boolean {
-  const [baseline] = useState(() => window.innerHeight)
   const [open, setOpen] = useState(false)
   useEffect(() => {
     const viewport = window.visualViewport
+    let fullHeight = window.innerHeight
     const measure = () => {
+      // The keyboard comes only to a field with the focus; a turned phone or a zoomed page is none.
+      if (!isTyping()) fullHeight = window.innerHeight
       const height = viewport?.height ?? window.innerHeight
       const covered = window.innerHeight - height - (viewport?.offsetTop ?? 0)
-      const shrunk = baseline - window.innerHeight
+      const shrunk = fullHeight - window.innerHeight
       setOpen(Math.max(0, covered, shrunk) > threshold)
     }
     measure()
@@ -21,6 +23,10 @@ export function useKeyboardOpen(threshold = 150): boolean {
       viewport?.removeEventListener('resize', measure)
       viewport?.removeEventListener('scroll', measure)
     }
-  }, [baseline, threshold])
+  }, [threshold])
   return open
+}
+
+function isTyping(): boolean {
+  return document.activeElement?.matches('input, textarea, [contenteditable]') ?? false
 }
