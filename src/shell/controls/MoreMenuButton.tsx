@@ -1,10 +1,17 @@
-import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { Icon, type IconName } from '../look/Icon'
 import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
 import { getCurrentPath, subscribeRoute } from '../navigation/routeStore'
 import { IconButton } from './Button'
-import { stopping } from './modalFocus'
+import { stopping, useModalFocus } from './modalFocus'
 import { useLeaving } from './motion'
 
 const MENU_CLOSE_DELAY_MS = 160
@@ -36,19 +43,11 @@ export function MoreMenuButton({ items }: { items: readonly MenuItem[] }) {
   useEffect(() => {
     if (!open) return
     const openedOn = getCurrentPath()
-    const unsubscribe = subscribeRoute(() => {
+    return subscribeRoute(() => {
       if (getCurrentPath() === openedOn) return
       setOpen(false)
       setDropped(true)
     })
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') setOpen(false)
-    }
-    window.addEventListener('keydown', onKey)
-    return () => {
-      unsubscribe()
-      window.removeEventListener('keydown', onKey)
-    }
   }, [open])
 
   return (
@@ -74,6 +73,7 @@ export function MoreMenuButton({ items }: { items: readonly MenuItem[] }) {
               btnRef={btnRef}
               items={items}
               closing={leaving}
+              onClose={close}
               onItemClick={(item) => {
                 drop()
                 setTimeout(item.onClick, ITEM_DELAY_MS)
@@ -91,12 +91,27 @@ interface MenuPanelProps {
   items: readonly MenuItem[]
   onItemClick: (item: MenuItem) => void
   closing: boolean
+  onClose: () => void
 }
 
-function MenuPanel({ btnRef, items, onItemClick, closing }: MenuPanelProps) {
+function MenuPanel({ btnRef, items, onItemClick, closing, onClose }: MenuPanelProps) {
   const [place] = useState(() => placeMenu(btnRef.current, items.length))
+  const panelRef = useRef<HTMLDivElement>(null)
+  const onKeyDown = useModalFocus(panelRef, !closing, onClose)
   return (
-    <div className="menu" role="menu" style={place} data-leaving={closing ? '' : undefined}>
+    <div
+      ref={panelRef}
+      className="menu"
+      role="menu"
+      aria-label="更多选项"
+      tabIndex={-1}
+      style={place}
+      data-leaving={closing ? '' : undefined}
+      onKeyDown={(event) => {
+        goToNextItem(event)
+        onKeyDown(event)
+      }}
+    >
       {items.map((item) => (
         <button
           key={item.label}
@@ -112,6 +127,16 @@ function MenuPanel({ btnRef, items, onItemClick, closing }: MenuPanelProps) {
       ))}
     </div>
   )
+}
+
+/** The arrow keys go round the items. */
+function goToNextItem(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+  event.preventDefault()
+  const items = [...event.currentTarget.querySelectorAll('button')]
+  const at = items.indexOf(document.activeElement as HTMLButtonElement)
+  const next = event.key === 'ArrowDown' ? (at + 1) % items.length : Math.max(at, 0) - 1
+  items.at(next)?.focus()
 }
 
 const WIDTH = 140

@@ -80,11 +80,7 @@ export function VirtualList<Item>({
       <div style={{ height: items.length * itemHeight }}>
         <div style={{ transform: `translateY(${first * itemHeight}px)` }}>
           {items.slice(first, end).map((item, at) => (
-            <div
-              key={keyExtractor(item)}
-              className="virtual-list-row"
-              style={{ height: itemHeight }}
-            >
+            <div key={keyExtractor(item)} style={{ height: itemHeight }}>
               {render(item, first + at)}
             </div>
           ))}

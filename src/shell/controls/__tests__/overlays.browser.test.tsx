@@ -132,6 +132,54 @@ test('the menu stays inside the window and runs the chosen item', async () => {
   expect(document.querySelector('.menu')).toBeNull()
 })
 
+test('the menu can be used with the keyboard alone', async () => {
+  const chosen: string[] = []
+  const item = (label: string) =>
+    ({ icon: 'list', label, onClick: () => chosen.push(label) }) as const
+  draw(<MoreMenuButton items={[item('甲'), item('乙'), item('丙')]} />)
+  const button = host.querySelector('button')!
+  button.focus()
+  await userEvent.keyboard('{Enter}{ArrowUp}{ArrowDown}{ArrowDown}')
+  expect(document.activeElement?.textContent).toBe('乙')
+  await userEvent.keyboard('{Escape}')
+  expect([document.activeElement, button.ariaExpanded]).toEqual([button, 'false'])
+  await vi.waitFor(() => expect(document.querySelector('.menu')).toBeNull())
+  await userEvent.keyboard('{Enter}{ArrowUp}{Enter}')
+  await vi.waitFor(() => expect(chosen).toEqual(['丙']))
+})
+
+test('a sheet under another one is out of reach', async () => {
+  const below = vi.fn()
+  const later = (open: boolean) => (
+    <>
+      <Sheet open title="今日回顾" onClose={below}>
+        <p style={{ height: 500 }} />
+      </Sheet>
+      <Sheet open={open} title="卡片" onClose={() => draw(later(false))}>
+        …
+      </Sheet>
+    </>
+  )
+  draw(later(false))
+  draw(later(true))
+  const lower = document.querySelector('.sheet')!
+  await vi.waitFor(() => expect(lower.getAnimations()).toEqual([]))
+  const { left, top } = lower.getBoundingClientRect()
+  ;(document.elementFromPoint(left + 50, top + 50) as HTMLElement).click()
+  await vi.waitFor(() => expect(document.querySelectorAll('.sheet')).toHaveLength(1))
+  expect(below).not.toHaveBeenCalled()
+})
+
+test('a long question leaves its answers in view', () => {
+  draw(
+    <ConfirmDialog open title="删除" onConfirm={() => {}} onCancel={() => {}}>
+      <p style={{ height: 5000 }} />
+    </ConfirmDialog>,
+  )
+  const answers = document.querySelector('.dialog-foot')!.getBoundingClientRect()
+  expect(answers.bottom).toBeLessThan(window.innerHeight)
+})
+
 test('a dialog keeps the keyboard and gives it back', async () => {
   const onCancel = vi.fn()
   const dialog = (open: boolean) => (

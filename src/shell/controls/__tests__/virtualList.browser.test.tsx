@@ -35,7 +35,7 @@ test('draws what is visible and asks for more only on scrolling near the end', a
   scroller().scrollTop = 6800
   await vi.waitFor(() => expect(drawn()).toBe('95–114'))
   const row = [...host.querySelectorAll('b')].find(({ textContent }) => textContent === '100')
-  expect(row?.getBoundingClientRect().top).toBe(host.getBoundingClientRect().top)
+  expect(row?.parentElement?.getBoundingClientRect().top).toBe(host.getBoundingClientRect().top)
 
   scroller().scrollTop = 1000 * 68
   await vi.waitFor(() => expect(onLoadMore).toHaveBeenCalledTimes(1))
