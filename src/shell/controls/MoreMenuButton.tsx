@@ -161,7 +161,13 @@ function placeMenu(button: HTMLElement | null, itemCount: number): CSSProperties
 }
 
 function columnRight(button: HTMLElement | null): number | null {
-  const main = button?.closest('header')?.parentElement?.querySelector(':scope > main')
-  if (!main) return null
-  return main.getBoundingClientRect().right - Number.parseFloat(getComputedStyle(main).paddingRight)
+  const header = button?.closest('header')
+  const main = header?.parentElement?.querySelector(':scope > main')
+  // In a wide window the page's body spans it all, and only the header keeps to the column.
+  return header && main ? Math.min(innerRight(header), innerRight(main)) : null
+}
+
+function innerRight(element: Element): number {
+  const padding = Number.parseFloat(getComputedStyle(element).paddingRight)
+  return element.getBoundingClientRect().right - padding
 }

@@ -44,7 +44,9 @@ export function stopping(action?: () => void): (event: SyntheticEvent) => void {
 }
 
 function keepInside(event: KeyboardEvent, panel: HTMLElement | null): void {
-  const stops = panel?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? []
+  const stops = [...(panel?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? [])].filter(
+    (stop) => stop.getClientRects().length > 0,
+  )
   const first = stops[0]
   const last = stops[stops.length - 1]
   const active = document.activeElement

@@ -8,6 +8,7 @@ import { closeTopOverlay } from '../../navigation/overlayEvent'
 import { ConfirmDialog } from '../ConfirmDialog'
 import { ModalDialog } from '../ModalDialog'
 import { MoreMenuButton } from '../MoreMenuButton'
+import { PageBar } from '../PageHeader'
 import { Sheet } from '../Sheet'
 import { Toast } from '../Toast'
 
@@ -130,6 +131,25 @@ test('the menu stays inside the window and runs the chosen item', async () => {
   await vi.waitFor(() => expect(chosen).toHaveBeenCalledTimes(1))
   expect(rowClicked).not.toHaveBeenCalled()
   expect(document.querySelector('.menu')).toBeNull()
+})
+
+test.each([390, 1280])('the menu keeps to the page column in a window of %i', async (width) => {
+  await page.viewport(width, 800)
+  draw(
+    <div className="page">
+      <PageBar title="牌组" onBack={() => {}}>
+        <MoreMenuButton items={[{ icon: 'list', label: '排序', onClick: () => {} }]} />
+      </PageBar>
+      <main className="page-body">
+        <p className="column">…</p>
+      </main>
+    </div>,
+  )
+  await page.getByRole('button', { name: '更多选项' }).click()
+  const menu = document.querySelector('.menu') as HTMLElement
+  const right = menu.offsetLeft + menu.offsetWidth
+  const column = document.querySelector('p.column')!.getBoundingClientRect().right
+  expect(Math.abs(right - column)).toBeLessThan(5)
 })
 
 test('the menu can be used with the keyboard alone', async () => {
