@@ -46,43 +46,12 @@ const STYLE = `
   clip-path: path('M12 0 24 12V28A4 4 0 0 1 20 32H4A4 4 0 0 1 0 28V12Z');
 }
 .nuvik-catcher {
-  position: absolute !important;
-  display: block !important;
-  margin: 0 !important;
-  padding: 0 !important;
-  background: transparent !important;
-  -webkit-tap-highlight-color: transparent;
-}
-.nuvik-handle {
-  width: ${HANDLE_SIZE}px;
-  height: ${HANDLE_SIZE}px;
-  z-index: 2147483647;
-  pointer-events: none;
-}
-.nuvik-handle::before, .nuvik-handle::after {
-  content: '';
-  position: absolute;
-  left: ${(HANDLE_SIZE - 24) / 2}px;
-  width: 24px;
-  background: ${HANDLE_COLOR};
-}
-.nuvik-handle::before {
-  top: 0;
-  height: 12px;
-  clip-path: polygon(50% 0, 100% 100%, 0 100%);
-}
-.nuvik-handle::after {
-  top: 12px;
-  height: 20px;
-  border-radius: 0 0 4px 4px;
-}
-.nuvik-catcher {
   width: ${CATCHER_SIZE}px;
   height: ${CATCHER_SIZE}px;
   z-index: 2147483646;
   touch-action: none;
 }
-.nuvik-handle.snapping, .nuvik-catcher.snapping {
+.snapping.nuvik-handle, .snapping.nuvik-catcher {
   transition: left ${SLIDE_MS}ms ease-out, top ${SLIDE_MS}ms ease-out;
 }`
 
@@ -95,7 +64,7 @@ export function makeHandles(doc: Document): Handles {
     const style = doc.createElement('style')
     style.id = STYLE_ID
     style.textContent = STYLE
-    doc.head?.append(style)
+    ;(doc.head ?? doc.documentElement).append(style)
   }
   return { start: makeHandle(doc, 'start'), end: makeHandle(doc, 'end') }
 }
