@@ -13,7 +13,7 @@ export default defineConfig({
     emptyOutDir: true,
     sourcemap: true,
     minify: false,
-    modulePreload: false,
+    modulePreload: { polyfill: false },
     rolldownOptions: {
       input: engineEntries(),
       preserveEntrySignatures: 'strict',
@@ -21,6 +21,16 @@ export default defineConfig({
         entryFileNames: 'src/[name].js',
         chunkFileNames: 'src/chunks/[name]-[hash].js',
         assetFileNames: 'assets/[name][extname]',
+        // A page of forty small files opens a book half as fast as one of three.
+        codeSplitting: {
+          groups: [
+            { name: 'shared', test: /engine\/src\/(shared|epubcfi|sentence|search)\b/ },
+            {
+              name: 'reader',
+              test: /engine\/src\/(controller|hostPage\/(?!main)|marks|view|paginator|epub)\b/,
+            },
+          ],
+        },
       },
     },
   },

@@ -9,6 +9,8 @@ import type { ReaderQuery } from './protocol'
  * page hears of it through `hostBridge` and steers it by the page's functions.
  */
 installPageFunctions()
+// Nearly every book needs it, and it can come while the book is on its way.
+void import('./paginator')
 wireFootnoteDialog()
 openFromAddress().catch((error) => {
   console.error('Failed to open book:', error)

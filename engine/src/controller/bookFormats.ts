@@ -1,3 +1,4 @@
+import { unzlibSync } from 'fflate'
 import { EPUB } from '../epub'
 import type { EngineBook } from '../shared/book'
 import { makeZipLoader } from '../shared/zipLoader'
@@ -21,7 +22,6 @@ export async function openBookFile(file: File): Promise<EngineBook> {
 
   const { isMOBI, MOBI } = await import('../mobi')
   if (await isMOBI(file)) {
-    const { unzlibSync } = await import('fflate')
     return new MOBI({ unzlib: unzlibSync }).open(file)
   }
   if (type === 'application/x-fictionbook+xml' || name.endsWith('.fb2')) {

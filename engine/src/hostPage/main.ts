@@ -6,8 +6,7 @@ import { installBridge } from './bridge'
 Object.assign(window, { __readerMSG: MSG })
 installBridge()
 try {
-  const { answerCommands } = await import('./commands')
-  await import('../book')
+  const [{ answerCommands }] = await Promise.all([import('./commands'), import('../book')])
   answerCommands()
   postToApp('readerReady')
 } catch (error) {
