@@ -64,10 +64,3 @@ export function wrapParts(text: Text, marks: TextMark[]): void {
   if (position < data.length) pieces.push(data.slice(position))
   text.replaceWith(...pieces)
 }
-
-const WORD_CHARACTER = /[\p{L}\p{M}\p{Nd}_]/u
-
-/** Whether a part of a text is cut out of a longer word. */
-export function touchesWord(text: string, start: number, end: number): boolean {
-  return WORD_CHARACTER.test(text.charAt(start - 1)) || WORD_CHARACTER.test(text.charAt(end))
-}

@@ -1,5 +1,5 @@
 import type { WordMarkEntry } from '../protocol'
-import { touchesWord } from './markedText'
+import { touchesWord, wordKey } from '../shared/words'
 
 /** A saved word or phrase found in a text. */
 export interface SavedWordMatch {
@@ -48,7 +48,7 @@ export class SavedWords {
       for (const { text: word, level, runStart } of words) {
         const start = index - runStart
         const end = start + word.length
-        if (start < position || text.slice(start, end).toLowerCase() !== word) continue
+        if (start < position || wordKey(text.slice(start, end)) !== word) continue
         if (touchesWord(text, start, end)) continue
         matches.push({ start, end, level })
         position = end
@@ -62,9 +62,7 @@ export class SavedWords {
 function levelsOf(entries: WordMarkEntry[]): Map<string, number> {
   const levels = new Map<string, number>()
   for (const { word, count = 0 } of entries) {
-    const key = String(word ?? '')
-      .trim()
-      .toLowerCase()
+    const key = wordKey(word)
     const level = 1 + LEVELS.filter((least) => count >= least).length
     if (key) levels.set(key, Math.max(level, levels.get(key) ?? 0))
   }

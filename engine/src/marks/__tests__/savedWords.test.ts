@@ -11,6 +11,12 @@ test.each([
   [['run', 'run-up'], 'a run-up', ['run']],
   [['run-up', 'run'], 'a run-up, a run', ['run-up', 'run']],
   [['white whale'], 'the White Whale, white  whale', ['White Whale']],
+  [["don't", 'o’clock'], "Don’t, don't; o'clock", ['Don’t', "don't", "o'clock"]],
+  [
+    ['ship', 'haven', 're', 'won'],
+    'the ship’s haven; they haven’t won, they’re',
+    ['ship', 'haven', 'won'],
+  ],
   [["'tis", 'café'], "'Tis a café, cafés", ["'Tis", 'café']],
   [['a.b', '...'], 'a.b axb ...', ['a.b']],
   [['caf', 'constructor'], 'café constructor', ['constructor']],

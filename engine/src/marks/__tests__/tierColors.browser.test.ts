@@ -26,7 +26,7 @@ const revision = ({ chapter }: ReaderFrame) =>
 
 test('whole words are wrapped once, and the root decides what shows', async () => {
   const reader = await openInFrame(
-    epub(`<p>Whale WHALE whale’s whales don’t abc1 résumé far-off rare rarest good</p>
+    epub(`<p>Whale WHALE whale’s whales don don’t abc1 résumé far-off rare rarest good</p>
       <p style="display:flex">Whale <b>whale</b></p><p class="ne-word">whale</p>
       <svg xmlns="http://www.w3.org/2000/svg"><text>whale</text></svg>`),
   )

@@ -1,7 +1,8 @@
 import { page } from '../../controller/page'
 import type { TierWordEntry } from '../../protocol'
+import { touchesWord, wordKey } from '../../shared/words'
 import type { TierEntry } from '../../wordwise'
-import { markableTexts, type TextMark, touchesWord, wrapParts } from '../markedText'
+import { markableTexts, type TextMark, wrapParts } from '../markedText'
 import { isColoring, tiers } from './state'
 import { JOINED_STYLE } from './tierStyles'
 
@@ -11,9 +12,7 @@ const LETTERS = /[A-Za-z]+/g
 export function addTierWords(entries: TierWordEntry[]): string[] {
   const added: string[] = []
   for (const { word, tier, segment, faded } of entries) {
-    const key = String(word ?? '')
-      .trim()
-      .toLowerCase()
+    const key = wordKey(word)
     if (!key || tiers.table.has(key) || !(tier >= 0 && tier <= 7)) continue
     tiers.table.set(key, { tier, segment, faded: faded === true })
     added.push(key)

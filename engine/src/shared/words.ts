@@ -1,0 +1,37 @@
+/** An apostrophe, in either of its forms, that holds a word together; the typographic one also ends quotations. */
+const JOINING_APOSTROPHE = /\p{LC}['’]\p{LC}/u
+
+export function hasJoiningApostrophe(text: string): boolean {
+  return JOINING_APOSTROPHE.test(text)
+}
+
+/** Keyboards and dictionaries have the straight apostrophe, books the other. All letters stay in their places. */
+export function foldApostrophes(text: string): string {
+  return text.replaceAll('’', "'")
+}
+
+/** The form in which words of the app and of a text are compared. */
+export function wordKey(word: unknown): string {
+  return foldApostrophes(String(word ?? ''))
+    .trim()
+    .toLowerCase()
+}
+
+const WORD_CHARACTER = /[\p{L}\p{M}\p{Nd}_]/u
+
+/** Whether a part of a text is cut out of a longer word. "Whale" in "whale's" is a word of its own. */
+export function touchesWord(text: string, start: number, end: number): boolean {
+  return (
+    WORD_CHARACTER.test(text.charAt(start - 1)) ||
+    WORD_CHARACTER.test(text.charAt(end)) ||
+    isCutFromContraction(text, start, end)
+  )
+}
+
+/** "Haven" in "haven't" and "re" in "they're" only look like words. */
+function isCutFromContraction(text: string, start: number, end: number): boolean {
+  // The word before an ending can stand in a mark already.
+  const isEnding = /^(?:\p{LC}|)['’]$/u.test(text.slice(Math.max(0, start - 2), start))
+  if (isEnding && /^(?:s|t|d|m|ll|re|ve)$/i.test(text.slice(start, end))) return true
+  return /^n['’]t(?!\p{L})/iu.test(text.slice(end - 1, end + 3))
+}
