@@ -1,11 +1,12 @@
 import {
   dateKey,
+  db,
   getDailySession,
   getSetting,
   saveDailySession,
   saveRetentionStatsSnapshot,
 } from '../../db/database'
-import { type DayCounters, newCounters, type StudySession } from './state'
+import { type DayCounters, newCounters, type StudySession, withGain } from './state'
 
 const DEFAULT_CARD_CAP = 30
 
@@ -28,16 +29,24 @@ export async function readDayCounters(): Promise<DayCounters> {
   return { sessionDate: today, sessionProgress, N_new_today, T_session, newCardTime }
 }
 
-export function saveSessionRecord(session: StudySession): Promise<void> {
-  const { counters, targets, timerDeadlines } = session
-  return saveDailySession(counters.sessionProgress, {
-    sessionDate: counters.sessionDate,
-    N_new_today: counters.N_new_today,
-    T_session: counters.T_session,
-    newCardTime: Math.round(counters.newCardTime),
-    N_daily: targets.N_daily,
-    T_target: targets.T_target,
-    timerDeadlines,
+/**
+ * Adds what the session has gained to the day's record and gives the sum. The record is never
+ * replaced by the session's own numbers: another tab may have studied since they were read.
+ */
+export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
+  const { targets, timerDeadlines } = session
+  return db.transaction('rw', db.settings, async () => {
+    const total = withGain(await readDayCounters(), session.counters, session.savedCounters)
+    await saveDailySession(total.sessionProgress, {
+      sessionDate: total.sessionDate,
+      N_new_today: total.N_new_today,
+      T_session: total.T_session,
+      newCardTime: Math.round(total.newCardTime),
+      N_daily: targets.N_daily,
+      T_target: targets.T_target,
+      timerDeadlines,
+    })
+    return total
   })
 }
 

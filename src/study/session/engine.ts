@@ -5,6 +5,7 @@ import {
   dateKey,
   db,
   rateCard,
+  revlogWatermark,
   schedulingFieldsOf,
   startOfDay,
   undoRate,
@@ -29,6 +30,7 @@ import {
   openQueue,
   previewDay,
   rated,
+  saved,
   TIME_TICK_MS,
   ticked,
   undone,
@@ -40,6 +42,9 @@ const SAVE_INTERVAL_MS = 30_000
 
 /** The new day begins a moment late, so that no clock is still in the old one. */
 const MIDNIGHT_DELAY_MS = 2000
+
+/** A rating, its log entry and the day's counters are written together or not at all. */
+const RATING_TABLES = [db.cards, db.revlogs, db.settings]
 
 export type StudyEngine = ReturnType<typeof createStudyEngine>
 
@@ -56,15 +61,17 @@ export function createStudyEngine(scopeKey: string) {
 
   /** Ends when the whole day is on the table; its first card may be on screen before. */
   let opening: Promise<void> = Promise.resolve()
-  /** Ends with the rating or undo that is being written, whatever comes of it. */
+  /** Ends with the last rating, undo or save that was asked for, whatever comes of it. */
   let writing: Promise<unknown> = Promise.resolve()
-  let writes = 0
+  let ratings = 0
   let savingStatistics: Promise<unknown> = Promise.resolve()
   let readingNewCards = false
 
   let running = new AbortController()
   let alarm: ReturnType<typeof setTimeout> | undefined
   let nextDayAt = Number.POSITIVE_INFINITY
+  /** How the review log stood when the page went out of view. */
+  let logWhenHidden: Promise<string | null> = Promise.resolve(null)
 
   function show(next: StudySession) {
     const wasComplete = session.isComplete
@@ -127,7 +134,8 @@ export function createStudyEngine(scopeKey: string) {
       readDayCounters(),
       readFillerEnabled(),
     ])
-    session = { ...session, targets: { ...session.targets, cap }, counters, fillerEnabled }
+    const targets = { ...session.targets, cap }
+    session = { ...session, targets, counters, savedCounters: counters, fillerEnabled }
   }
 
   /** A card rated while the plan was being read would come back as it was, so the plan is read again. */
@@ -137,17 +145,19 @@ export function createStudyEngine(scopeKey: string) {
   ): Promise<StudySession> {
     for (;;) {
       await writing
-      const writesBefore = writes
+      const ratingsBefore = ratings
       const [plan] = await Promise.all([dailyInit(rootIds, onDueCards), settings])
       const newCardCount = await countNewCards(plan, newCardsWanted(session, plan.N_daily))
       const now = Date.now()
-      if (writes === writesBefore) return openDay(enterDay(session, now), plan, newCardCount, now)
+      if (ratings === ratingsBefore) return openDay(enterDay(session, now), plan, newCardCount, now)
     }
   }
 
-  async function beginNextDay() {
+  /** Plans anew what is left to do: another day has begun, or another tab has studied. */
+  async function replan() {
     nextDayAt = nextDayAfter(Date.now())
     const { signal } = running
+    await save()
     try {
       const next = await planDay()
       if (!signal.aborted) show(next)
@@ -165,7 +175,8 @@ export function createStudyEngine(scopeKey: string) {
 
   function ring() {
     const now = Date.now()
-    if (now >= nextDayAt) void beginNextDay()
+    const isClockSetBack = nextDayAfter(now) < nextDayAt
+    if (isLoaded() && (now >= nextDayAt || isClockSetBack)) void replan()
     show(look(session, now))
   }
 
@@ -184,17 +195,17 @@ export function createStudyEngine(scopeKey: string) {
 
   async function evaluate(ease: number): Promise<void> {
     await opening
-    const card = session.currentCard
-    if (session.phase !== 'studying' || !card) return
+    const { currentCard, phase } = session
+    if (phase !== 'studying' || !currentCard) return
     const now = Date.now()
     await write('rating', async () => {
-      // The counters go with the rating: whatever happens to the page now, both are kept or neither.
-      const rating = await db.transaction('rw', db.cards, db.revlogs, db.settings, async () => {
-        const written = { card, now, ...(await rateCard(card, ease, now)) }
-        await saveSessionRecord(rated(session, written))
-        return written
+      const [rating, written, record] = await db.transaction('rw', RATING_TABLES, async () => {
+        const card = await withStoredSchedule(currentCard)
+        const rating = { card, now, ...(await rateCard(card, ease, now)) }
+        const written = rated(session, rating)
+        return [rating, written, await saveSessionRecord(written)] as const
       })
-      show(rated(session, rating))
+      show(saved(rated(session, rating), written, record))
     })
   }
 
@@ -209,12 +220,15 @@ export function createStudyEngine(scopeKey: string) {
     }
     try {
       await write('undoing', async () => {
-        const { prevCard, revlogId } = undo
-        await db.transaction('rw', db.cards, db.revlogs, db.settings, async () => {
+        const { prevCard, revlogId, ratedAt } = undo
+        const [written, record] = await db.transaction('rw', RATING_TABLES, async () => {
+          const { lastReviewAt } = await withStoredSchedule(prevCard)
+          if (lastReviewAt !== ratedAt) throw new Error('The card has been rated again elsewhere')
           await undoRate(prevCard.id, schedulingFieldsOf(prevCard), revlogId)
-          await saveSessionRecord(undone(session, now))
+          const written = undone(session, now)
+          return [written, await saveSessionRecord(written)] as const
         })
-        show(undone(session, now))
+        show(saved(undone(session, now), written, record))
       })
     } catch (error) {
       console.error('撤回评分失败', error)
@@ -226,15 +240,20 @@ export function createStudyEngine(scopeKey: string) {
 
   async function write(phase: 'rating' | 'undoing', work: () => Promise<void>): Promise<void> {
     session = { ...session, phase }
-    writes += 1
-    const done = work()
-    writing = done.catch(() => {})
+    ratings += 1
     try {
-      await done
+      await inTurn(work)
     } catch (error) {
       session = { ...session, phase: 'studying' }
       throw error
     }
+  }
+
+  /** What the session has gained goes into the day's record once, so its writes never overlap. */
+  function inTurn(work: () => Promise<void>): Promise<void> {
+    const done = writing.then(work)
+    writing = done.catch(() => {})
+    return done
   }
 
   /** Keeps what the day has come to. A session that never loaded would overwrite it with nothing. */
@@ -243,7 +262,10 @@ export function createStudyEngine(scopeKey: string) {
     if (!isLoaded()) return
     const today = enterDay(session, Date.now())
     if (today !== session) show(today)
-    await saveSessionRecord(session).catch((error) => console.error('定期保存失败', error))
+    await inTurn(async () => {
+      const written = session
+      session = saved(session, written, await saveSessionRecord(written))
+    }).catch((error) => console.error('定期保存失败', error))
     await writeStatistics()
   }
 
@@ -270,10 +292,20 @@ export function createStudyEngine(scopeKey: string) {
     evaluate,
     undoLastRating,
     noteActivity,
-    /** The page was out of view, where timers may stand still. */
-    wake() {
+    /** The page goes out of view, where it may be ended without a word. */
+    hide() {
+      logWhenHidden = save()
+        .then(revlogWatermark)
+        .catch(() => null)
+    },
+    /** It is back in view: timers may have stood still, and another tab may have studied. */
+    async wake() {
       noteActivity()
-      if (isLoaded()) ring()
+      if (!isLoaded()) return
+      ring()
+      const before = await logWhenHidden
+      const after = await revlogWatermark().catch(() => null)
+      if (before !== null && after !== null && before !== after) await replan()
     },
     getSession: () => shown,
     subscribe(listener: () => void): () => void {
@@ -299,6 +331,12 @@ export function createStudyEngine(scopeKey: string) {
       session = { ...session, paused: false, lastActivityAt: Date.now() }
     },
   }
+}
+
+/** Another tab, or an article, may have rated the card since it was read. */
+async function withStoredSchedule(card: Card): Promise<Card> {
+  const stored = await db.cards.get(card.id)
+  return stored ? { ...card, ...schedulingFieldsOf(stored) } : card
 }
 
 function nextDayAfter(now: number): number {

@@ -16,6 +16,8 @@ export interface StudySession {
   feed: NewCardFeed
   targets: DayTargets
   counters: DayCounters
+  /** What of them the day's record holds; another tab may add to that record too. */
+  savedCounters: DayCounters
   timerDeadlines: TimerDeadlines
   /** Stays on screen until it is rated, whatever falls due meanwhile. */
   currentCard: Card | null
@@ -74,6 +76,7 @@ export interface AnswerTime {
 export interface UndoRecord {
   prevCard: Card
   revlogId: number
+  ratedAt: number
   queueIndex: number
   timerDeadline: number | null
   sessionProgressDelta: number
@@ -89,6 +92,7 @@ export const EMPTY_SESSION: StudySession = {
   feed: EMPTY_FEED,
   targets: { N_daily: 0, cap: 0, T_target: 0, totalNewAvailable: 0, redistributedCount: 0 },
   counters: newCounters(''),
+  savedCounters: newCounters(''),
   timerDeadlines: {},
   currentCard: null,
   isFlipped: false,
@@ -105,6 +109,19 @@ export const EMPTY_SESSION: StudySession = {
 
 export function newCounters(sessionDate: string): DayCounters {
   return { sessionDate, sessionProgress: 0, N_new_today: 0, T_session: 0, newCardTime: 0 }
+}
+
+/** `total` with everything that `now` has over `before`. */
+export function withGain(total: DayCounters, now: DayCounters, before: DayCounters): DayCounters {
+  const sum = (field: Exclude<keyof DayCounters, 'sessionDate'>) =>
+    Math.max(0, total[field] + now[field] - before[field])
+  return {
+    sessionDate: total.sessionDate,
+    sessionProgress: sum('sessionProgress'),
+    N_new_today: sum('N_new_today'),
+    T_session: sum('T_session'),
+    newCardTime: sum('newCardTime'),
+  }
 }
 
 /** New cards to study today. */

@@ -25,6 +25,7 @@ import {
   newCounters,
   type StudySession,
   type TimerDeadlines,
+  withGain,
 } from './state'
 
 export const TIME_TICK_MS = 5000
@@ -136,7 +137,20 @@ export function openQueue(session: StudySession, now: number): StudySession {
 export function enterDay(session: StudySession, now: number): StudySession {
   const today = dateKey(now)
   if (session.counters.sessionDate === today) return session
-  return { ...session, counters: newCounters(today), isFlipped: false, undo: null }
+  const counters = newCounters(today)
+  return { ...session, counters, savedCounters: counters, isFlipped: false, undo: null }
+}
+
+/** Takes over what the day's record came to when the session was saved as `written`. */
+export function saved(
+  session: StudySession,
+  written: StudySession,
+  record: DayCounters,
+): StudySession {
+  // Meanwhile the day may have ended, and study time has gone on.
+  if (session.counters.sessionDate !== written.counters.sessionDate) return session
+  const counters = withGain(record, session.counters, written.counters)
+  return { ...session, counters, savedCounters: record }
 }
 
 export interface Rating {
@@ -170,6 +184,7 @@ export function rated(session: StudySession, rating: Rating): StudySession {
     undo: {
       prevCard: card,
       revlogId,
+      ratedAt: updatedCard.lastReviewAt,
       queueIndex: session.queue.findIndex(({ id }) => id === card.id),
       timerDeadline: session.timerDeadlines[card.id] ?? null,
       sessionProgressDelta,

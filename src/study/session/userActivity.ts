@@ -2,7 +2,7 @@ import { nativeBridge } from '../../shell/nativeBridge'
 import type { StudyEngine } from './engine'
 
 /** Tells the session what the user does, until the returned function is called. */
-export function watchUserActivity({ noteActivity, wake, save }: StudyEngine): () => void {
+export function watchUserActivity({ noteActivity, wake, hide }: StudyEngine): () => void {
   const ended = new AbortController()
   const { signal } = ended
   for (const event of ['touchstart', 'click', 'keydown', 'mousedown']) {
@@ -10,8 +10,7 @@ export function watchUserActivity({ noteActivity, wake, save }: StudyEngine): ()
   }
   document.addEventListener(
     'visibilitychange',
-    // A page out of view may be ended without a word.
-    () => (document.visibilityState === 'visible' ? wake() : save()),
+    () => (document.visibilityState === 'visible' ? wake() : hide()),
     { signal },
   )
   if (nativeBridge.isNative()) {

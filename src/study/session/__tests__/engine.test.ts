@@ -170,6 +170,56 @@ test('a rating that can not be written leaves card and counters as they were', a
   expect(current(engine)).toBe(2)
 })
 
+test('two tabs add to the same day', async () => {
+  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 3)])
+  const forgotten = await study()
+  forgotten.hide()
+  await settled()
+  const engine = await study()
+  await rate(engine, 3)
+  await rate(engine, 5)
+  await pass(engine, MINUTE)
+  expect(await getDailySession()).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
+
+  // Without a look at the clock the other tab still shows the first card, which is scheduled already.
+  const before = await db.cards.get(1)
+  await rate(forgotten, 0)
+  expect(await db.cards.get(1)).toMatchObject({ lapses: before!.lapses + 1 })
+  expect(forgotten.getSession().counters).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
+  expect(await db.revlogs.toCollection().last()).toMatchObject({ lastInterval: before!.interval })
+
+  forgotten.wake()
+  await settled(() => current(forgotten) === 3)
+  expect(forgotten.getSession().queue.map(({ id }) => id)).toEqual([1, 3, 4])
+})
+
+test('a rating is not taken back over a later one from another tab', async () => {
+  await db.cards.bulkAdd(reviews(1))
+  const engine = await study()
+  const other = await study()
+  await rate(engine, 3)
+  vi.advanceTimersByTime(MINUTE)
+  await rate(other, 0)
+  const rated = await db.cards.get(1)
+  vi.spyOn(console, 'error').mockReturnValue()
+  expect(await engine.undoLastRating()).toBe(false)
+  expect(await db.cards.get(1)).toEqual(rated)
+  expect(await db.revlogs.count()).toBe(2)
+})
+
+test('a clock that is set forward and back again takes nothing from the day', async () => {
+  await db.cards.bulkAdd(newCards(1, 3))
+  const engine = await study()
+  await rate(engine, 5)
+  for (const day of [1, 0]) {
+    vi.setSystemTime(addDays(MORNING, day) + MINUTE)
+    engine.wake()
+    await settled(() => engine.getSession().counters.N_new_today === 1 - day)
+  }
+  expect(engine.getSession().counters).toMatchObject({ sessionProgress: 1, N_new_today: 1 })
+  expect(await getDailySession()).toMatchObject({ sessionProgress: 1, N_new_today: 1 })
+})
+
 test('the last rating can be taken back once', async () => {
   await db.cards.bulkAdd([...newCards(1, 1), ...reviews(2)])
   const before = await db.cards.get(2)
