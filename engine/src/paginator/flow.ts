@@ -32,9 +32,10 @@ export function chapterLength(state: PaginatorState): number {
   return state.view?.element.getBoundingClientRect()[sideAlong(state)] ?? 0
 }
 
-function runsBackwards(state: PaginatorState): boolean {
-  const { vertical, rtl } = state.writing
-  return isScrolled(state) ? vertical : rtl && !vertical
+/** The text goes on to the left, where a container counts its places below zero. */
+export function runsBackwards(state: PaginatorState): boolean {
+  const { vertical, rtl, mode } = state.writing
+  return isScrolled(state) ? mode === 'vertical-rl' : rtl && !vertical
 }
 
 /** Distance of the viewport's start from the container's. */

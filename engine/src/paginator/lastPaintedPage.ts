@@ -1,4 +1,5 @@
 import { isBlank } from '../shared/blankText'
+import { isElement, isText } from '../shared/nodeKinds'
 
 const DRAWN_ELEMENTS = new Set(
   'img svg video canvas hr input textarea select iframe object embed'.split(' '),
@@ -7,9 +8,9 @@ const SELECTION_HANDLES = '.nuvik-handle, .nuvik-catcher'
 const TRANSPARENT = new Set(['transparent', 'rgba(0, 0, 0, 0)'])
 
 /**
- * The page that holds the last thing to be seen in a chapter of left-to-right columns, or null when
- * there is nothing. Empty paragraphs and margins at the end get a column of their own, which would
- * otherwise count as a blank page.
+ * The last page with anything to be seen in a chapter of left-to-right columns, or null when there is
+ * nothing. Empty paragraphs and margins at the end get a column of their own, which would otherwise
+ * count as a blank page.
  */
 export function lastPaintedPage(doc: Document, pageLength: number): number | null {
   const { body, documentElement: root, defaultView: view } = doc
@@ -18,45 +19,46 @@ export function lastPaintedPage(doc: Document, pageLength: number): number | nul
     root.getBoundingClientRect().left +
     (Number.parseFloat(view.getComputedStyle(root).paddingLeft) || 0)
   const range = doc.createRange()
-  for (let node = previousNode(body, body); node; node = previousNode(node, body)) {
-    if (!paints(node, view)) continue
-    if (node.nodeType === Node.ELEMENT_NODE) range.selectNode(node)
-    else range.selectNodeContents(node)
-    let page = -1
-    for (const rect of range.getClientRects()) {
-      if (!(rect.width > 0 && rect.height > 0)) continue
-      page = Math.max(page, Math.floor((rect.right - origin - 1) / pageLength))
-    }
-    if (page >= 0) return page
+  let last = -1
+
+  const pageOf = ({ width, height, right }: DOMRect) =>
+    width > 0 && height > 0 ? Math.floor((right - origin - 1) / pageLength) : -1
+  const count = (node: Node): boolean => {
+    if (!paints(node, view)) return false
+    range.selectNodeContents(node)
+    const boxes = isElement(node) ? node.getClientRects() : range.getClientRects()
+    const page = Math.max(-1, ...Array.from(boxes, pageOf))
+    last = Math.max(last, page)
+    return page >= 0
   }
-  return null
-}
-
-/** The body's nodes from last to first, children before their parent. */
-function previousNode(node: Node, body: HTMLElement): Node | null {
-  if (node === body) return body.hasChildNodes() ? deepestLast(body) : null
-  if (node.previousSibling) return deepestLast(node.previousSibling)
-  return node.parentNode === body ? null : node.parentNode
-}
-
-function deepestLast(node: Node): Node {
-  let last = node
-  while (last.lastChild) last = last.lastChild
-  return last
+  // The last text need not be on the last page: cells and floats before it can be longer. Only what
+  // lies wholly on pages that count already is passed over, which is nearly everything.
+  const visit = (element: Element): boolean => {
+    let isPainted = false
+    for (let node = element.lastChild; node; node = node.previousSibling) {
+      const isFilled = isElement(node) && (isWithin(node.getBoundingClientRect()) || visit(node))
+      // The frame around a text can be longer than the text and does not count.
+      if (isFilled || count(node)) isPainted = true
+    }
+    return isPainted
+  }
+  const isWithin = (box: DOMRect) => pageOf(box) >= 0 && pageOf(box) <= last
+  visit(body)
+  // A picture can float out of the box of its paragraph.
+  for (const picture of body.querySelectorAll('img, svg, video')) count(picture)
+  return last < 0 ? null : last
 }
 
 function paints(node: Node, view: Window): boolean {
-  if (node.nodeType === Node.TEXT_NODE) {
+  if (isText(node)) {
     const parent = node.parentElement
     return !isBlank(node.nodeValue) && !!parent && isVisible(view.getComputedStyle(parent))
   }
-  if (node.nodeType !== Node.ELEMENT_NODE) return false
-  const element = node as Element
-  if (element.closest(SELECTION_HANDLES)) return false
-  const style = view.getComputedStyle(element)
+  if (!isElement(node) || node.closest(SELECTION_HANDLES)) return false
+  const style = view.getComputedStyle(node)
   if (!isVisible(style) || style.position === 'fixed') return false
   return (
-    DRAWN_ELEMENTS.has(element.localName.toLowerCase()) ||
+    DRAWN_ELEMENTS.has(node.localName.toLowerCase()) ||
     !TRANSPARENT.has(style.backgroundColor) ||
     style.backgroundImage !== 'none' ||
     [style.borderTopWidth, style.borderRightWidth, style.borderBottomWidth, style.borderLeftWidth]

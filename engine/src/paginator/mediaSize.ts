@@ -24,24 +24,33 @@ function sizeLimits(
   layout: ChapterLayout,
   writing: Writing,
 ): Record<string, string> {
-  const { margin, columnWidth, gap } = layout
+  const { margin, topMargin, bottomMargin, columnWidth, gap } = layout
   if (layout.flow === 'paginated') {
+    // Beyond the text lie the controls of the app.
+    const margins = Math.max(2 * margin, topMargin + bottomMargin)
     if (!writing.vertical) {
-      return { 'max-width': within(columnWidth), 'max-height': `${layout.height - 2 * margin}px` }
+      return {
+        'max-width': within(element, columnWidth),
+        'max-height': `${layout.height - margins}px`,
+      }
     }
     return {
-      'max-width': `${layout.width - 2 * margin}px`,
+      'max-width': `${layout.width - margins}px`,
       'max-height': ownLimit(element, 'maxHeight'),
     }
   }
   if (writing.vertical) return { 'max-height': 'none' }
   const content = element.ownerDocument.documentElement.clientWidth - gap
-  return { 'max-width': within(Math.min(columnWidth, content)), 'max-height': 'none' }
+  return { 'max-width': within(element, Math.min(columnWidth, content)), 'max-height': 'none' }
 }
 
-/** A figure with margins is narrower than the text, and its picture must not stick out of it. */
-function within(width: number): string {
-  return `min(${width}px, 100%)`
+/**
+ * A figure with margins is narrower than the text, and its picture must not stick out of it. The cells
+ * of a table are as wide as what they hold, and a share of them would leave next to nothing.
+ */
+function within(element: Element, width: number): string {
+  const cells = element.closest('tr')?.childElementCount
+  return cells ? `${width / cells}px` : `min(${width}px, 100%)`
 }
 
 function ownLimit(element: Element, property: 'maxHeight'): string {

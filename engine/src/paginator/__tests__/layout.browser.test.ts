@@ -14,6 +14,22 @@ test.each([
   ['a hidden, fixed element at the end', `${prose('a', 8)}${hiddenCard()}`, 4],
   ['a picture taller than a page', `<img src="${picture(300, 2000)}"/>`, 1],
   ['a wide picture in a figure', `<figure><img src="${picture(900, 500)}"/></figure>`, 1],
+  [
+    'a long cell beside a short one',
+    `<table><tr><td>${prose('a', 4)}</td><td>b</td></tr></table>`,
+    2,
+  ],
+  [
+    'a long float before a short text',
+    `<div style="float: left">${prose('a', 4)}</div><p>b</p>`,
+    2,
+  ],
+  ['a number placed on the first page', `${prose('a', 8)}${placed('<p>1</p>')}`, 4],
+  [
+    'a picture that floats to the next page',
+    `${pushed}<img style="float: left" src="${picture(200, 300)}"/>b`,
+    2,
+  ],
   ['a rule on a page of its own', `${pushed}<p>\u00a0</p><hr/>`, 2],
   ['nothing at all', '', 0],
 ])('%s takes the pages it needs', async (_, body, pages) => {
@@ -33,6 +49,20 @@ test.each([
   await settled(book)
   expect(book.paginator.viewSize).toBe(height)
 })
+
+test.each(['horizontal-tb', 'vertical-rl', 'vertical-lr'])(
+  'scrolled text begins at its start, %s',
+  async (mode) => {
+    const body = prose('a', 20)
+    const css = `html { writing-mode: ${mode} }`
+    const book = openBook([{ body, css }], { attributes: { flow: 'scrolled' } })
+    await book.paginator.goTo({ index: 0 })
+    await settled(book)
+    expect(book.paginator.getExposureRange()!.range.toString().trim()).toMatch(/^a0\.0 /)
+    await book.paginator.next()
+    expect(book.paginator.getExposureRange()!.range.toString().trim()).toMatch(/^a[1-9]/)
+  },
+)
 
 test('a drawing without a view box scales as a cover', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="600px" height="800"><rect/></svg>'
@@ -71,6 +101,10 @@ test('the pages of a long chapter stay in step with the screen', async () => {
   await settled(book)
   expect(paginator.size).toBe(640)
 })
+
+function placed(content: string): string {
+  return `<div style="position: absolute; top: 0; left: 50px">${content}</div>`
+}
 
 /** What card mode leaves in a chapter between two turns. */
 function hiddenCard(): string {
