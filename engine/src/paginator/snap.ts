@@ -36,7 +36,9 @@ export async function snap(
   const length = pageLength(state)
   if (isScrolled(state) || scroll.snapping || scroll.turning) return
   if (!pageCount(state) || !length) return
-  const speed = state.writing.vertical ? vy : vx
+  const { vertical, rtl } = state.writing
+  // Right-to-left text goes on to the left, where a finger brings it in by moving to the right.
+  const speed = vertical ? vy : rtl ? -vx : vx
   scroll.snapping = true
   cancelAnimationFrame(scroll.reportFrame)
   // Without its own scrolling the track keeps no momentum that could carry it on.

@@ -142,8 +142,7 @@ function drag(state: PaginatorState, sequence: TouchState, event: TouchEvent): v
     if (runs) cards.move(sequence.x, x)
     return
   }
-  const forward = state.writing.rtl ? sequence.delta.x : -sequence.delta.x
-  container.scrollLeft = sequence.lockedOffset + forward
+  container.scrollLeft = sequence.lockedOffset - sequence.delta.x
 }
 
 function endTouch(state: PaginatorState, event: TouchEvent): void {

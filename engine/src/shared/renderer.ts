@@ -134,7 +134,7 @@ export interface TouchState {
   x: number
   y: number
   t: number
-  /** Speed of the last step in px/ms, positive in the direction in which the text advances. */
+  /** Speed of the last step in px/ms, positive when the finger moves to the left or up. */
   vx: number
   vy: number
   pinched: boolean

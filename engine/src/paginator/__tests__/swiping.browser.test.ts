@@ -100,7 +100,7 @@ test('a swipe at the edge enters the next chapter, and back', async () => {
 
 test.each([
   ['vertical text turns upward', 'html { writing-mode: vertical-rl }', [200, 550], [200, 80]],
-  ['right-to-left text turns like any other', 'html { direction: rtl }', [350, 300], [60, 300]],
+  ['right-to-left text comes in from the left', 'html { direction: rtl }', [60, 300], [350, 300]],
 ] as [string, string, Point, Point][])('%s', async (_, css, from, to) => {
   const book = openBook([{ body: prose('a', 12), css }], { width: WIDTH })
   const { paginator } = book
