@@ -3,9 +3,7 @@ import { pageColor } from './background'
 import { releaseCards, setTouchAction, showsCards } from './cards'
 import { clearPull, jumpChapter, showPull } from './chapterJump'
 import { chaptersInOrder } from './contents'
-import { relayout } from './currentChapter'
 import { currentPage, pageCount, pageLength, writePosition } from './flow'
-import { measureLayout } from './layoutPass'
 import { adjacentIndex, type Direction } from './neighbours'
 import { settle } from './settle'
 import type { PaginatorState } from './state'
@@ -21,7 +19,8 @@ const directions: Record<CardDirection, Direction> = { next: 1, prev: -1 }
 /** What turns the pages in card mode, made at the first use. */
 export function cardLayer(state: PaginatorState): CardGestureLayer | null {
   const { cards } = state
-  if (cards.layer || !showsCards(state, state.writing)) return cards.layer
+  if (!showsCards(state, state.writing)) return null
+  if (cards.layer) return cards.layer
   const cache = cards.cache
   cards.cache = null
   cards.layer = new CardGestureLayer(provider(state), cache)
@@ -34,9 +33,6 @@ export function toggleCardMode(state: PaginatorState): void {
   for (const { view } of chaptersInOrder(state)) {
     if (view.document) setTouchAction(state, view.document)
   }
-  // Only on a wide page does a card change how many columns there are.
-  const { columnWidth } = measureLayout(state, state.writing)
-  if (state.view?.layout && state.view.layout.columnWidth !== columnWidth) relayout(state)
 }
 
 /** The first turn should not have to make its card. */

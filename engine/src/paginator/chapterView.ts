@@ -94,11 +94,6 @@ export class ChapterView {
     return this.#writing
   }
 
-  /** What the chapter was last laid out by. */
-  get layout(): ChapterLayout | null {
-    return this.#layout
-  }
-
   /** Length of all pages together in the last layout by pages. */
   get expandedSize(): number {
     return this.#expandedSize

@@ -1,8 +1,7 @@
 import { applyBackground } from './background'
-import { showsCards } from './cards'
 import type { ChapterLayout } from './chapterLayout'
 import type { Writing } from './direction'
-import { isScrolled } from './flow'
+import { isScrolled, runsBackwards } from './flow'
 import type { PaginatorState } from './state'
 
 /** Works out the layout for a chapter that runs in the given direction, and changes nothing. */
@@ -20,10 +19,8 @@ export function measureLayout(state: PaginatorState, writing: Writing): ChapterL
   const spacing = { margin: topMargin, gap, topMargin, bottomMargin }
   if (isScrolled(state)) return { flow: 'scrolled', ...spacing, columnWidth: widestColumn }
 
-  // A card is the copy of one column and must cover the page.
-  const columns = showsCards(state, writing)
-    ? 1
-    : Math.trunc(value('--_max-column-count')) || Math.min(2, Math.ceil(lineExtent / widestColumn))
+  const columns =
+    Math.trunc(value('--_max-column-count')) || Math.min(2, Math.ceil(lineExtent / widestColumn))
   const columnWidth = lineExtent / columns - gap
   return { flow: 'paginated', ...spacing, width, height, columnWidth }
 }
@@ -37,7 +34,7 @@ export function adoptLayout(state: PaginatorState, layout: ChapterLayout, writin
   parts.top.classList.toggle('vertical', writing.vertical)
   parts.container.classList.toggle('column-flow', scrolled && !writing.vertical)
   setOverflow(state)
-  const dir = (scrolled ? writing.vertical : writing.rtl) ? 'rtl' : 'ltr'
+  const dir = runsBackwards(state) ? 'rtl' : 'ltr'
   if (host.getAttribute('dir') !== dir) host.setAttribute('dir', dir)
   applyBackground(state)
 }

@@ -19,9 +19,7 @@ test('cards turn every page once, as fast as fingers go', async () => {
   expect(paginator.start).toBe(4 * WIDTH)
   const pages = reports.filter(({ reason }) => reason === 'page').map(pageOf)
   expect(pages).toEqual([2, 3, 4, 5, 4])
-  expect(paginator.getContents()[0]!.doc.querySelector('.nuvik-page:not([style*=hidden])')).toBe(
-    null,
-  )
+  expect(shownCards(book)).toEqual([])
 
   function pageOf({ fraction }: { fraction?: number }): number {
     return Math.round(fraction! * (paginator.pages - 2)) + 1
@@ -75,15 +73,43 @@ test('a damaged next chapter lets the page spring back', async () => {
   expect([reports.at(-1)!.index, paginator.page, container.style.transform]).toEqual([0, 1, ''])
 })
 
-test('a wide page has one column as long as cards turn it', async () => {
-  const book = openBook([prose('a', 10)], { width: 1000, attributes: cardMode })
+test('the card of a wide page carries both columns', async () => {
+  const book = openBook([prose('a', 20)], { width: 800, attributes: cardMode })
   const { paginator } = book
   await paginator.goTo({ index: 0 })
-  const { documentElement: root } = paginator.getContents()[0]!.doc
-  expect(Number.parseFloat(getComputedStyle(root).columnWidth)).toBeGreaterThan(800)
-  paginator.removeAttribute('card-gesture-active')
-  expect(Number.parseFloat(getComputedStyle(root).columnWidth)).toBeLessThan(500)
+  await settled(book)
+  const letters = (text: string) => text.replace(/\s+/g, '')
+  const page = letters(paginator.getExposureRange()!.range.toString())
+  await finger.down([330, 300])
+  await finger.drag([330, 300], [100, 300], { steps: 2 })
+  expect(shownCards(book).map((card) => letters(card.textContent!))).toContain(page)
+  await finger.up()
+  await idle(book)
+  expect(paginator.page).toBe(2)
 })
+
+test('cards leave chapters alone that run the other way', async () => {
+  const arabic = { body: prose('b', 6), root: 'dir="rtl"' }
+  const book = openBook([prose('a', 6), arabic], { width: WIDTH, attributes: cardMode })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  await flick('next')
+  await idle(book)
+  await paginator.goTo({ index: 1 })
+  await settled(book)
+  await finger.down([60, 300])
+  await finger.drag([60, 300], [260, 300])
+  expect(paginator.start).toBeGreaterThan(WIDTH + 100)
+  await finger.up()
+  await idle(book)
+  expect(paginator.page).toBe(2)
+})
+
+function shownCards({ paginator }: OpenBook): Element[] {
+  const cards = paginator.getContents()[0]!.doc.querySelectorAll('.nuvik-page')
+  return [...cards].filter((card) => getComputedStyle(card).visibility === 'visible')
+}
 
 async function flick(direction: 'next' | 'prev'): Promise<void> {
   const [from, to] = direction === 'next' ? [330, 100] : [100, 330]
