@@ -56,13 +56,21 @@ test('the tab bar makes room for the keyboard, but not for a smaller window', as
   const field = document.createElement('input')
   document.body.append(field)
   const bar = page.getByRole('navigation')
-  await page.viewport(390, 844)
-  await page.viewport(390, 600)
+  // A busy browser tells the page of its new size some time after the size has changed.
+  const resize = async (height: number) => {
+    const told = new Promise((resolve) =>
+      window.addEventListener('resize', resolve, { once: true }),
+    )
+    await page.viewport(390, height)
+    await told
+  }
+  await resize(800)
+  await resize(600)
   await expect.element(bar).toBeVisible()
   field.focus()
-  await page.viewport(390, 400)
+  await resize(400)
   await vi.waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
-  await page.viewport(390, 600)
+  await resize(600)
   await expect.element(bar).toBeVisible()
   field.remove()
 })
