@@ -91,8 +91,9 @@ export class Overlayer implements AnnotationLayer {
   }
 
   hitTest({ x, y }: { x: number; y: number }): [key: string, range: Range] | [] {
-    for (const [key, { range, boxes }] of [...this.#entries].reverse()) {
-      if (key.startsWith(READ_ALOUD_KEY_PREFIX)) continue
+    for (const [key, { range, boxes, options }] of [...this.#entries].reverse()) {
+      // A ribbon hangs at the top of its page and covers nothing at the place that it marks.
+      if (key.startsWith(READ_ALOUD_KEY_PREFIX) || options?.__ribbon) continue
       const hit = boxes.some(
         ({ left, top, right, bottom }) => left <= x && x < right && top <= y && y < bottom,
       )
