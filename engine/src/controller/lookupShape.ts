@@ -50,9 +50,10 @@ export function drawSentence(
   return group
 }
 
+/** One bar for each line, also where a word has been marked and consists of several boxes. */
 export function drawUnderline(boxes: AnnotationBox[]): SVGElement {
   const group = svgElement('g', { fill: UNDERLINE_COLOR })
-  for (const { left, bottom, width } of boxes) {
+  for (const { left, bottom, width } of mergeRectsToLines(boxes)) {
     group.append(svgElement('rect', { x: left, y: bottom + 2, width, height: 1.5, rx: 0.75 }))
   }
   return group

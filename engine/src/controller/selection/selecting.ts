@@ -1,10 +1,11 @@
 import type { ScreenPoint } from '../../protocol'
 import type { View } from '../../view'
 import { caretAt, getWordRangeAtPoint } from '../../word-range'
+import { framePlacement, toChapterPoint, toPagePoint } from '../frameGeometry'
 import { customSelection, drawCustomSelection, suppressClicks } from './customSelection'
 import { setCatchersEnabled, snapHandles } from './handles'
 import { handleSelection } from './payload'
-import { lockScroll, unlockScroll } from './scrollLock'
+import { getScrollContainer, lockScroll, unlockScroll } from './scrollLock'
 
 /** Selects the word under a long press, if there is one; the finger can go on to extend it. */
 export function beginCustomSelection(
@@ -29,10 +30,11 @@ export function beginCustomSelection(
  * Moves one end of the selection to the text under a point. Past the other end, the finger takes that
  * one along from then on; the selection is never left empty.
  */
-export function updateCustomRangeToPoint({ x, y }: ScreenPoint): void {
-  const { doc, range, movingEnd } = customSelection
-  if (!doc || !range) return
+export function updateCustomRangeToPoint(point: ScreenPoint): void {
+  const { view, doc, range, movingEnd } = customSelection
+  if (!view || !doc || !range) return
   setCatchersEnabled(customSelection.handles, false)
+  const { x, y } = onScreen(view, doc, point)
   const caret = caretAt(doc, x, y)
   if (!caret) return
   const fixed = range.cloneRange()
@@ -44,6 +46,18 @@ export function updateCustomRangeToPoint({ x, y }: ScreenPoint): void {
   customSelection.range = start
   customSelection.movingEnd = isBefore ? 'start' : 'end'
   drawCustomSelection()
+}
+
+/** A finger at the edge of the page must not reach the text of the next one, which lies right beside it. */
+function onScreen(view: View, doc: Document, point: ScreenPoint): ScreenPoint {
+  const box = getScrollContainer(view)?.getBoundingClientRect()
+  if (!box) return point
+  const frame = framePlacement(doc)
+  const { x, y } = toPagePoint(frame, point)
+  return toChapterPoint(frame, {
+    x: Math.min(box.right - 1, Math.max(box.left + 1, x)),
+    y: Math.min(box.bottom - 1, Math.max(box.top + 1, y)),
+  })
 }
 
 /** The finger has lifted: the handles come to rest and the app learns what is selected. */

@@ -105,6 +105,19 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
   },
 )
 
+test('a handle in the corner of the page selects to its end, not on the next one', async () => {
+  const reader = await openInFrame(book)
+  await press(placeOf(reader, 'w1x1x3'))
+  await finger.up()
+  const grip = onPage(lastSelection(reader).pos.endAnchor!)
+  await finger.down([grip[0] - 20, grip[1]])
+  await finger.drag(grip, [window.innerWidth - 1, window.innerHeight - 1])
+  await finger.up()
+  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(3)
+  const visible = reader.view().lastLocation!.range!.toString()
+  expect(visible.trimEnd().endsWith(lastSelection(reader).text)).toBe(true)
+})
+
 test.each([
   ['a trembling finger selects', 8, true],
   ['a straying finger does not select', 20, false],
