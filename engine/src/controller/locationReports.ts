@@ -1,11 +1,16 @@
-import type { ReaderLocation } from '../protocol'
+import type { NavigationOrigin, ReaderLocation } from '../protocol'
 import type { ViewLocation } from '../shared/renderer'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
 
+let last: { location: ViewLocation; origin: NavigationOrigin } | undefined
+
 /** Tells the app where the reader is now, and why; the next report is the reader's own doing. */
 export function onRelocated(location: ViewLocation): void {
   const { tocItem, chapterLocation, cfi } = location
+  // The view repeats itself once it has counted the book's pages: nobody has moved.
+  const repeated = last && isSamePlace(location, last.location) ? last : undefined
+  const origin = repeated?.origin ?? page.origin
   sendToHost('onRelocated', {
     chapterTitle: tocItem?.label ?? '',
     chapterHref: tocItem?.href ?? undefined,
@@ -17,9 +22,18 @@ export function onRelocated(location: ViewLocation): void {
     cfi,
     ...positionOf(location),
     writingMode: page.view?.renderer.writingMode,
-    origin: page.origin,
+    origin,
   })
-  page.origin = restingOrigin()
+  last = { location, origin }
+  if (!repeated) page.origin = restingOrigin()
+}
+
+function isSamePlace(a: ViewLocation, b: ViewLocation): boolean {
+  return (
+    a.cfi === b.cfi &&
+    a.chapterLocation.current === b.chapterLocation.current &&
+    a.scrollTop === b.scrollTop
+  )
 }
 
 /** What a report says that no command has caused. */

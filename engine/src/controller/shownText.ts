@@ -1,6 +1,9 @@
 import type { ViewTarget } from '../view'
 import { page, shownChapters } from './page'
 
+const BLOCKS =
+  'p, div, h1, h2, h3, h4, h5, h6, li, dt, dd, td, th, blockquote, figcaption, pre, section, br'
+
 /** The text of a chapter on screen: the one asked for, else the one being read, else any with text. */
 export function getSectionText(sectionIndex?: number): string {
   const chapters = shownChapters()
@@ -30,10 +33,17 @@ export function getExposureInfo(): ExposureInfo | null {
   if (!view || !shown) return null
   const { range, index } = shown
   return {
-    text: range.toString(),
+    text: linesOf(range),
     startCfi: view.getCFI(index, range),
     sectionIndex: index,
   }
+}
+
+/** Ends every paragraph with a line break, or its last word would join the next one's first. */
+function linesOf(range: Range): string {
+  const contents = range.cloneContents()
+  for (const block of contents.querySelectorAll(BLOCKS)) block.append('\n')
+  return contents.textContent.trim()
 }
 
 export function getChapterContent(): string {

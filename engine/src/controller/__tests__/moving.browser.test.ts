@@ -96,7 +96,7 @@ test('a jump during a change of style loses neither', async () => {
 test('reports what has been read: pages once the reader rests on them', async () => {
   const reader = await openInFrame(book)
   const first = await reader.next('onVisibleText')
-  expect(first.text).toContain('One 0')
+  expect(first.text.split('\n')[1]).toMatch(/^One 1/)
   expect(first.unitKey).toBe(`0::${first.startCfi}`)
   reader.send('getSectionText')
   expect(await reader.next('onSectionText')).toMatchObject({ href: first.href })

@@ -36,8 +36,9 @@ test.each([
 ])('%s: opens at its start and tells the app what is in it', async (_, book) => {
   const reader = await openInFrame(book)
   await reader.next('onCurrentLocation')
-  const opening = reader.messages.filter(({ type }) => type !== 'onPushState')
-  expect(opening.map(({ type }) => type)).toEqual([
+  const opening = new Set(reader.messages.map(({ type }) => type))
+  opening.delete('onPushState')
+  expect([...opening]).toEqual([
     'readerReady',
     'onRelocated',
     'onLoadEnd',
@@ -52,6 +53,13 @@ test.each([
   expect(starts).toEqual([0, 1, 2])
   expect(toc![2]!.startPage).toBeGreaterThan(toc![1]!.startPage)
   expect(visibleText(reader)).toMatch(/^Morning/)
+
+  // So the view ends its count of the pages, which must not pass for reading.
+  const view = reader.view()
+  const reports = reader.all('onRelocated').length
+  view.dispatchEvent(new CustomEvent('relocate', { detail: view.lastLocation }))
+  await expect.poll(() => reader.all('onRelocated').length).toBeGreaterThan(reports)
+  expect(reader.all('onRelocated').at(-1)!.origin).toBe('load')
 })
 
 describe('returns to the saved place', () => {
