@@ -46,6 +46,8 @@ export type IconName =
   | 'archive'
   | 'globe'
   | 'pin'
+  | 'pushpin'
+  | 'history'
   | 'wheel'
   | 'phone'
 
