@@ -9,6 +9,8 @@ interface StudyFaceProps {
   card: Card
   isFlipped: boolean
   onFlip: () => void
+  /** The last card was rated by keyboard, and this one is turned the same way. */
+  takesFocus?: boolean
   /** Stands between the word and the card. */
   notice?: ReactNode
   /** Beside the word. */
@@ -25,6 +27,7 @@ export function StudyFace({
   card,
   isFlipped,
   onFlip,
+  takesFocus = false,
   notice,
   mark,
   detail,
@@ -37,9 +40,12 @@ export function StudyFace({
   const isSummaryCard = isSummary(card)
   const hidesFace = hasHead && !isFlipped
   const faceRef = useRef<HTMLElement>(null)
+  const promptRef = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => {
-    if (!isFlipped) faceRef.current?.scrollTo(0, 0)
-  }, [isFlipped])
+    if (isFlipped) return
+    faceRef.current?.scrollTo(0, 0)
+    if (takesFocus) promptRef.current?.focus()
+  }, [isFlipped, takesFocus])
   const flip = (event: MouseEvent) => {
     if (!isFlipped && isPlainTap(event)) onFlip()
   }
@@ -75,7 +81,11 @@ export function StudyFace({
             />
           </div>
           {!isFlipped && (
-            <button type="button" className={hasHead ? 'study-prompt' : 'study-hint'}>
+            <button
+              ref={promptRef}
+              type="button"
+              className={hasHead ? 'study-prompt' : 'study-hint'}
+            >
               {hasHead && '这个词，你还记得吗'}
               <small>{hasHead ? '轻触屏幕查看释义' : '轻触屏幕查看答案'}</small>
             </button>

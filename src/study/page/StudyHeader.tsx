@@ -61,7 +61,12 @@ interface CountProps {
 
 /** A number that stirs when it changes or when another card of its kind comes on screen. */
 function Count({ value, tone, label, cardKey, flashesAtZero }: CountProps) {
-  const [last, setLast] = useState({ value, cardKey, runs: 0, animation: '' })
+  const [last, setLast] = useState({
+    value,
+    cardKey,
+    runs: cardKey === undefined ? 0 : 1,
+    animation: 'pop',
+  })
   if (value !== last.value || cardKey !== last.cardKey) {
     const stirs = value !== last.value || cardKey !== undefined
     setLast({

@@ -49,7 +49,7 @@ export function StudyMoreMenu(props: StudyMoreMenuProps) {
           {canUndo && item('undo', '撤回上次评分', props.onUndo)}
           {canEdit && item('pencil', '编辑卡片', props.onEdit)}
           {canRepairAudio && item('speaker', '修复发音', props.onRepairAudio)}
-          {item('clock', '今日回顾', props.onReview, reviewCount)}
+          {item('history', '今日回顾', props.onReview, reviewCount)}
         </MenuPanel>
       )}
     </>

@@ -3,6 +3,7 @@ import { type Card, cardWordOf } from '../../db/database'
 import { CardDetailSheet } from '../../decks/CardDetailSheet'
 import { Button, IconButton } from '../../shell/controls/Button'
 import { Toast, type ToastProps } from '../../shell/controls/Toast'
+import { Icon } from '../../shell/look/Icon'
 import { useBackTarget } from '../../shell/navigation/hardwareBack'
 import { navigateTo } from '../../shell/navigation/routeStore'
 import { ROUTES } from '../../shell/navigation/routes'
@@ -44,6 +45,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const [reviewOpen, setReviewOpen] = useState(false)
   const [editedCard, setEditedCard] = useState<Card | null>(null)
   const [pressed, setPressed] = useState<number | null>(null)
+  const [ratesByKeyboard, setRatesByKeyboard] = useState(false)
   const [noticeOpen, setNoticeOpen] = useState(true)
   const [toast, setToast] = useState<Pick<ToastProps, 'message' | 'tone'>>({ message: null })
 
@@ -73,6 +75,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
 
   async function rate(ease: number) {
     setPressed(ease)
+    setRatesByKeyboard(document.activeElement?.matches('.rate:focus-visible') ?? false)
     try {
       await session.evaluate(ease)
     } catch (error) {
@@ -166,12 +169,17 @@ export function StudyPage({ scope }: { scope: number[] }) {
               card={card}
               isFlipped={isFlipped}
               onFlip={session.flipCard}
+              takesFocus={ratesByKeyboard}
               replayAudioKey={`${isFlipped ? 'back' : 'front'}:${session.undoAudioNonce}`}
               notice={
                 noticeOpen &&
                 session.redistributedCount > 0 && (
                   <p className="study-notice">
-                    📌 今天有 {session.redistributedCount} 张逾期卡片被自动分摊到未来几天
+                    <Icon name="pushpin" size={16} />
+                    <span>
+                      <span className="sr-only">📌 </span>
+                      今天有 {session.redistributedCount} 张逾期卡片被自动分摊到未来几天
+                    </span>
                     <IconButton
                       icon="close"
                       size={16}
