@@ -260,10 +260,39 @@ test('the back button closes the menu, then a card, then its list, then the page
   await expect(page).toHaveURL(/#\/$/)
 })
 
-test('a pronunciation is fetched again', async ({ page }) => {
-  const sound = { id: 1, filename: 'ceaselessly.mp3', mimeType: 'audio/mpeg', bytes: [0] }
-  await study(page, cardsOf(DUE), { media: [sound] })
+test('a pronunciation is fetched again, and what is edited meanwhile stays', async ({ page }) => {
+  const sound = { id: 1, filename: 'old.mp3', mimeType: 'audio/mpeg', bytes: [0] }
+  const [card] = cardsOf(DUE)
+  const front = '[sound:old.mp3]ceaselessly'
+  await study(page, [{ ...card!, front }], { media: [sound] })
+  let answer = () => {}
+  const isEdited = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/v1/tts/audio**', async (route) => {
+    await isEdited
+    await route.continue()
+  })
   await chooseInMenu(page, '修复发音')
+  await chooseInMenu(page, '编辑卡片')
+  await page.getByRole('textbox', { name: /^释义/ }).fill('新的释义')
+  await page.getByRole('button', { name: '保存' }).click()
+  answer()
   await expect(page.getByRole('status').filter({ hasText: '发音已更新' })).toBeVisible()
   await expect(page.locator('.study-head .vesk-play-btn--missing')).toHaveCount(0)
+  await flip(page)
+  await expect(page.getByText('新的释义')).toBeVisible()
+  const [stored] = await readRecords<Card>(page, 'cards')
+  expect(stored).toMatchObject({ front: '[sound:ceaselessly.mp3]ceaselessly' })
+})
+
+test('the keyboard is enough to study', async ({ page }) => {
+  await study(page, cardsOf(DUE, DUE))
+  await page.getByRole('button', { name: /轻触屏幕查看/ }).focus()
+  for (const next of [word(page, 'vulnerable'), done(page)]) {
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('button', { name: '重来' })).toBeVisible()
+    for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+    await expect(next).toBeVisible()
+  }
 })

@@ -12,20 +12,21 @@ const TOP_GAP_PX = 8
 
 interface SourceContextSheetProps {
   open: boolean
-  /** Null while it is loading, and afterwards when it could not be had. */
   snapshot: ContextSnapshot | null
   word: string
   inflection?: string
   bookTitle?: string
   loading: boolean
+  /** The paragraphs could not be had; without a snapshot that is understood. */
+  unavailable?: boolean
   onClose: () => void
-  /** The way out when the paragraphs could not be had. */
+  /** The way out then. */
   onOpenInReader?: () => void
 }
 
 /** The paragraphs of the book around a saved sentence. */
 export function SourceContextSheet(props: SourceContextSheetProps) {
-  const { open, bookTitle, loading, snapshot, onClose, onOpenInReader } = props
+  const { open, bookTitle, loading, unavailable, snapshot, onClose, onOpenInReader } = props
   useCloseOnOverlayEvent(open, onClose)
   if (!open) return null
   return (
@@ -47,7 +48,7 @@ export function SourceContextSheet(props: SourceContextSheetProps) {
           <i className="spinner" />
           <p>正在载入原文…</p>
         </div>
-      ) : !snapshot ? (
+      ) : unavailable || !snapshot ? (
         <div className="source-context-message">
           <p>无法载入该句原文上下文</p>
           <small>源文件可能已移除</small>

@@ -10,7 +10,7 @@ export function useCardTransition(
   cardId: number | null | undefined,
   isFlipped: boolean,
   { onCardChange, onUnflip }: CardTransitionOptions = {},
-): { cardKey: number } {
+): { cardKey: number; triggerRateAnimation: (rate: () => void) => void } {
   const [last, setLast] = useState<{ cardId: number | null; cardKey: number }>({
     cardId: null,
     cardKey: 0,
@@ -26,5 +26,10 @@ export function useCardTransition(
   useEffect(() => {
     if (!isFlipped) unflipped()
   }, [isFlipped])
-  return { cardKey }
+  return { cardKey, triggerRateAnimation }
+}
+
+/** A card leaves without an animation of its own, so what follows it begins at once. */
+function triggerRateAnimation(rate: () => void): void {
+  rate()
 }

@@ -42,8 +42,10 @@ export function usePronunciationRepair(
       return onReport({ tone: 'error', message })
     }
     const { frontRewrite, url } = result
-    const front = rewriteSoundTag(card.front, frontRewrite?.from, frontRewrite?.to)
-    const renamed = front === card.front ? card : await write(card, { front }, onChanged)
+    // It may have been edited during the download.
+    const stored = (await db.cards.get(card.id)) ?? card
+    const front = rewriteSoundTag(stored.front, frontRewrite?.from, frontRewrite?.to)
+    const renamed = front === stored.front ? stored : await write(stored, { front }, onChanged)
     const isFilled = await fillPhonetic(renamed, word, onChanged).catch(() => false)
     onReport({ tone: 'ok', message: repairResultText(result, isFilled) })
     if (url) playCardAudio(url)
