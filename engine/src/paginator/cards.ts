@@ -7,12 +7,6 @@ export function showsCards(state: PaginatorState, { vertical, rtl }: Writing): b
   return state.host.hasAttribute('card-gesture-active') && !isScrolled(state) && !vertical && !rtl
 }
 
-/** Leaves vertical scrolling to the browser; sideways moves stay with the cards. */
-export function setTouchAction({ host }: PaginatorState, doc: Document): void {
-  const { style } = doc.documentElement
-  style.touchAction = host.hasAttribute('card-gesture-active') ? 'pan-y' : ''
-}
-
 /** Ends card mode, but keeps the cards for the case that it comes back. */
 export function releaseCards(state: PaginatorState): void {
   const { cards } = state

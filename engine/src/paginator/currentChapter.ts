@@ -1,7 +1,7 @@
 import { chaptersInOrder } from './contents'
 import { getDirection, sameDirection } from './direction'
 import { isScrolled } from './flow'
-import { adoptLayout, measureLayout } from './layoutPass'
+import { adoptLayout, measureLayout, setTouchAction } from './layoutPass'
 import { stopMoves } from './moves'
 import { removeNeighbours } from './neighbours'
 import { placeNextPreview } from './previews'
@@ -45,7 +45,10 @@ export function relayout(state: PaginatorState, { flowChanged = false } = {}): v
   layOutCurrent(state)
   // The other chapters of the scrolled strip stay on screen and are laid out where they stand.
   const layout = measureLayout(state, state.writing)
-  for (const { view } of chaptersInOrder(state)) if (view !== state.view) view.render(layout)
+  for (const { view } of chaptersInOrder(state)) {
+    if (view !== state.view) view.render(layout)
+    if (view.document) setTouchAction(state, view.document)
+  }
   scrollToAnchor(state, state.reading.anchor)
   state.afterMove.prepareNeighbours()
 }

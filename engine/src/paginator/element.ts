@@ -34,7 +34,7 @@ import { buildShadow } from './shadow'
 import { snap } from './snap'
 import { type ChapterStyles, createState, type PaginatorState } from './state'
 import { setOpacity, setStyles } from './styles'
-import { bindTouch, listenToTouch, listenToWheel } from './touch'
+import { bindTouch, listenToTouch, listenToWheel, restOnPage } from './touch'
 
 /** Layout attributes and the custom properties behind them. */
 const LAYOUT_PROPERTIES: Record<string, string> = {
@@ -81,6 +81,7 @@ export class Paginator extends HTMLElement implements Renderer {
     this.#state = state
     this.#sizeObserver.observe(state.parts.container)
     state.parts.container.addEventListener('scroll', () => followScroll(state))
+    state.parts.container.addEventListener('scrollend', () => restOnPage(state))
     listenToTouch(state, this)
     const bindDocument = (event: Event) =>
       bindTouch(state, (event as CustomEvent<SectionDocument>).detail.doc)

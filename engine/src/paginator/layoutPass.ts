@@ -51,3 +51,13 @@ export function setOverflow(state: PaginatorState): void {
   style.overflowX = !vertical && swiping ? 'auto' : 'hidden'
   style.overflowY = vertical ? 'auto' : 'hidden'
 }
+
+/**
+ * Leaves the browser nothing but the direction in which it scrolls the text. Strokes across it turn
+ * pages, and where they do not, the browser would take them for a way back out of the book.
+ */
+export function setTouchAction(state: PaginatorState, doc: Document): void {
+  const isAcross = isScrolled(state) && state.writing.vertical
+  const zoom = state.host.hasAttribute('card-gesture-active') ? '' : ' pinch-zoom'
+  doc.documentElement.style.touchAction = `${isAcross ? 'pan-x' : 'pan-y'}${zoom}`
+}

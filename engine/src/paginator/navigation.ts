@@ -119,6 +119,9 @@ function showInstead(
   stopMoves(state)
   discardCards(state)
   state.pin = null
+  // The chapter under the finger goes, and with it the news that the finger has been lifted.
+  state.touch.sequence = null
+  state.touch.moved = false
   for (const stack of [state.before, state.after]) {
     const place = stack.findIndex((neighbour) => neighbour.view === view)
     if (place >= 0) stack.splice(place, 1)

@@ -1,3 +1,4 @@
+import type { TouchState } from '../shared/renderer'
 import { wait } from './animation'
 import {
   currentPage,
@@ -6,6 +7,7 @@ import {
   pageCount,
   pageLength,
   position,
+  runsBackwards,
   WALL_TOL,
   writePosition,
 } from './flow'
@@ -58,6 +60,24 @@ export async function enterAdjacent(state: PaginatorState, direction: Direction)
     }
   }
   if (!isScrolled(state)) leaveBlankPage(state)
+}
+
+/**
+ * Scrolled flow: where a finger leads that pulls at the end of a chapter beside which the next one
+ * cannot stand, as with vertical text. Without a keyboard there is no other way on.
+ */
+export function pullDirection(
+  state: PaginatorState,
+  { axis, delta, startScroll }: TouchState,
+  shortest = 0,
+): Direction | null {
+  const way = axis === 'scrollTop' ? delta.y : delta.x
+  const direction = way < 0 === runsBackwards(state) ? -1 : 1
+  const isAlone = isScrolled(state) && !side(state, direction)[0]
+  if (!isAlone || state.host.hasAttribute('single-chapter')) return null
+  const hasScrolled = state.parts.container[axis] !== startScroll
+  if (hasScrolled || roomTowards(state, direction) > WALL_TOL) return null
+  return Math.abs(way) > shortest && adjacentIndex(state, direction) !== null ? direction : null
 }
 
 function leaveBlankPage(state: PaginatorState): void {

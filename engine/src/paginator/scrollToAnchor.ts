@@ -51,8 +51,10 @@ async function moveToFraction(state: PaginatorState, fraction: number): Promise<
 
 function landingPlace(state: PaginatorState, box: DOMRect, anchor: Range | Element): number {
   const length = pageLength(state)
-  const { left: line } = alongText(state, box)
-  if (!isScrolled(state)) return (Math.floor(line / length) + 1) * length
+  const { left: line, right: end } = alongText(state, box)
+  // Letters can hang out of the column to the left, and long lines to the right.
+  const middle = line + Math.min(end - line, length) / 2
+  if (!isScrolled(state)) return (Math.floor(middle / length) + 1) * length
   // The line, and the one before the point, come to stand just below the reading point.
   const { vertical } = state.writing
   const before = isRange(anchor) && !vertical ? prevCharRectTop(state.view?.document, anchor) : null

@@ -122,7 +122,7 @@ function rangeBetween(state: PaginatorState, from: number, to: number): Range {
 }
 
 /** On the blank page at an end of the chapter the reader is already on the way to the next one. */
-function showsText(state: PaginatorState): boolean {
+export function showsText(state: PaginatorState): boolean {
   if (isScrolled(state)) return true
   const pages = pageCount(state)
   const page = currentPage(state)

@@ -23,6 +23,7 @@ export async function settleSwipe(
   } finally {
     // A finger that came down meanwhile has a sequence of its own.
     if (touch.sequence === sequence) touch.sequence = null
+    align(state)
   }
 }
 
@@ -79,8 +80,11 @@ function choosePage(state: PaginatorState, speed: number, startPage?: number): n
 
 /** The track never rests between two pages. */
 function align(state: PaginatorState): void {
-  const length = pageLength(state)
-  if (!length || state.touch.sequence || state.scroll.snapping || state.scroll.animating) return
-  const nearest = Math.round(position(state) / length) * length
-  if (Math.abs(position(state) - nearest) > 1) writePosition(state, nearest)
+  if (state.touch.sequence || state.scroll.snapping || state.scroll.animating) return
+  if (isBetweenPages(state)) writePosition(state, currentPage(state) * pageLength(state))
+}
+
+export function isBetweenPages(state: PaginatorState): boolean {
+  if (isScrolled(state)) return false
+  return Math.abs(position(state) - currentPage(state) * pageLength(state)) > 1
 }

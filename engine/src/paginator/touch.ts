@@ -1,10 +1,11 @@
 import type { RendererEvents, TouchState } from '../shared/renderer'
 import { cardLayer } from './cardMode'
-import { setTouchAction } from './cards'
 import { currentPage, isScrolled, scrollAxis } from './flow'
+import { setTouchAction } from './layoutPass'
 import { stopMoves } from './moves'
-import { send, settle } from './settle'
-import { settleSwipe } from './snap'
+import { pullDirection, turnPage } from './pageTurns'
+import { send, settle, showsText } from './settle'
+import { isBetweenPages, settleSwipe, snap } from './snap'
 import type { PaginatorState } from './state'
 
 declare global {
@@ -16,6 +17,8 @@ declare global {
 
 /** A finger that moves less than this has not chosen a direction. */
 const LOCK_DISTANCE = 5
+/** A pull at the end of a chapter is meant from here on. */
+const PULL_PX = 60
 /** Milliseconds between two points that carry the same time. */
 const FRAME_MS = 16.7
 
@@ -43,6 +46,14 @@ export function listenToWheel(state: PaginatorState, target: EventTarget): void 
     state.restoring = false
   }
   target.addEventListener('wheel', takeOver, { passive: true })
+}
+
+/** Wheels and the keyboard scroll the track as well, and stop anywhere. */
+export function restOnPage(state: PaginatorState): void {
+  const { touch, scroll, cards } = state
+  const isBusy = scroll.turning || scroll.animating || cards.layer?.active || isCovered(state)
+  if (isBusy || touch.sequence || hasSelection()) return
+  if (isBetweenPages(state) || !showsText(state)) snap(state, 0, 0)
 }
 
 function startTouch(state: PaginatorState, event: TouchEvent): void {
@@ -105,6 +116,7 @@ function moveTouch(state: PaginatorState, event: TouchEvent): void {
   }
   measureSpeed(sequence, point, event.timeStamp)
   if (!isScrolled(state)) drag(state, sequence, event)
+  else if (pullDirection(state, sequence) && event.cancelable) event.preventDefault()
 }
 
 function measureSpeed(sequence: TouchState, point: Touch, now: number): void {
@@ -158,6 +170,8 @@ function endTouch(state: PaginatorState, event: TouchEvent): void {
     if (isHeld && sequence.lockedOffset !== null) parts.container.scrollLeft = sequence.lockedOffset
     touch.sequence = null
     if (touch.reportOwed) settle(state, 'scroll')
+    const pull = sequence && event.touches.length === 0 && pullDirection(state, sequence, PULL_PX)
+    if (pull) turnPage(state, pull)
     return
   }
   if (state.cards.layer?.active) {

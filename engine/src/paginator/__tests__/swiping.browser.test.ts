@@ -115,6 +115,49 @@ test.each([
   expect(paginator.page).toBe(1)
 })
 
+test.each([
+  ['vertical text', 'html { writing-mode: vertical-rl }', [100, 300], [300, 300]],
+  ['right-to-left text', 'html { direction: rtl }', [200, 450], [200, 250]],
+] as [string, string, Point, Point][])(
+  'pulling on at the end of a scrolled chapter leads to the next, %s',
+  async (_, css, from, to) => {
+    const chapters = ['a', 'b'].map((name) => ({ body: prose(name, 9), css }))
+    const book = openBook(chapters, { width: WIDTH, attributes: { flow: 'scrolled' } })
+    const { paginator, reports } = book
+    await paginator.goTo({ index: 0, anchor: 0.5 })
+    await settled(book)
+    await swipe(from, to)
+    await settled(book)
+    expect(reports.at(-1)!.index).toBe(0)
+    await paginator.goTo({ index: 0, anchor: 1 })
+    await settled(book)
+    await swipe(from, to)
+    await expect.poll(() => reports.at(-1)!.index).toBe(1)
+    await settled(book)
+    await swipe(to, from)
+    await expect.poll(() => reports.at(-1)!.index).toBe(0)
+    expect(paginator.start).toBeGreaterThan(0)
+  },
+)
+
+test('a wheel leaves the track on a page, in the next chapter too', async () => {
+  const book = openBook([prose('a', 3), prose('b', 3)], { width: WIDTH })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  for (const [way, page] of [
+    [120, 1],
+    [250, 2],
+  ]) {
+    paginator.scrollBy(way!, 0)
+    await settled(book, 30)
+    expect(paginator.start).toBe(page! * WIDTH)
+  }
+  paginator.scrollBy(9999, 0)
+  await settled(book, 30)
+  expect([reports.at(-1)!.index, paginator.page]).toEqual([1, 1])
+})
+
 test('an interrupted swipe still ends on a page, and is reported', async () => {
   const book = openBook([prose('a', 12)], { width: WIDTH })
   const { paginator, reports } = book
@@ -153,6 +196,8 @@ test.each([
   let moves = 0
   paginator.addEventListener('doctouchmove', () => moves++)
   await swipe([350, 300], [60, 300])
+  // The browser's own answer to this one would be the page before.
+  await swipe([60, 300], [350, 300])
   await settled(book)
   window.__nuvikCustomSel = undefined
   expect([paginator.page, moves]).toEqual([1, 0])
