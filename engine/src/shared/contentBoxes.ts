@@ -26,7 +26,7 @@ export function contentBoxes(range: Range): DOMRect[] {
 
 /** Stops at texts and pictures. */
 export function contentWalker(root: Node): TreeWalker {
-  const doc = root.ownerDocument!
+  const doc = root.ownerDocument ?? (root as Document)
   return doc.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
     if (isText(node)) return NodeFilter.FILTER_ACCEPT
     return PICTURES.test((node as Element).localName)
