@@ -303,9 +303,11 @@ export function createStudyEngine(scopeKey: string) {
       noteActivity()
       if (!isLoaded()) return
       ring()
-      const before = await logWhenHidden
-      const after = await revlogWatermark().catch(() => null)
-      if (before !== null && after !== null && before !== after) await replan()
+      const logBefore = logWhenHidden
+      logWhenHidden = Promise.resolve(null)
+      const before = await logBefore
+      const after = before === null ? null : await revlogWatermark().catch(() => null)
+      if (before !== after && after !== null) await replan()
     },
     getSession: () => shown,
     subscribe(listener: () => void): () => void {

@@ -14,9 +14,9 @@ export function watchUserActivity({ noteActivity, wake, hide }: StudyEngine): ()
     { signal },
   )
   if (nativeBridge.isNative()) {
-    const registration = nativeBridge.app.addListener('appStateChange', ({ isActive }) => {
-      if (isActive) wake()
-    })
+    const registration = nativeBridge.app.addListener('appStateChange', ({ isActive }) =>
+      isActive ? wake() : hide(),
+    )
     signal.addEventListener('abort', () => {
       registration.then((handle) => handle.remove()).catch(() => {})
     })
