@@ -118,15 +118,15 @@ export function saveDailyStats(
   return writeDailySnapshot(day, snapshot)
 }
 
-/** As `saveDailyStats`, with the retention that today's ratings come to. */
+/** As `saveDailyStats`, with the retention that the day's ratings come to; `now` tells the day. */
 export async function saveRetentionStatsSnapshot(
   totalLearned: number,
   newLearned: number,
   studyTime: number,
   newCardTime: number,
-): Promise<void> {
   // The figures belong to the day on which they were handed over, also when it ends meanwhile.
-  const now = Date.now()
+  now = Date.now(),
+): Promise<void> {
   const { reviews, retention } = await computeTodaysRetention(now)
   await writeDailySnapshot(dateKey(now), {
     totalLearned,

@@ -1,5 +1,6 @@
 import {
   dateKey,
+  dayRange,
   db,
   getDailySession,
   getSetting,
@@ -50,12 +51,13 @@ export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
   })
 }
 
-/** The figures that the statistics and the next days' budget rest on. */
+/** The figures that the statistics and the next days' budget rest on, under the day they belong to. */
 export function saveStatistics({ counters }: StudySession): Promise<void> {
   return saveRetentionStatsSnapshot(
     counters.sessionProgress,
     counters.N_new_today,
     Math.round(counters.T_session),
     Math.round(counters.newCardTime),
+    Math.min(Date.now(), dayRange(counters.sessionDate).end - 1),
   )
 }

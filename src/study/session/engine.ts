@@ -74,14 +74,16 @@ export function createStudyEngine(scopeKey: string) {
   let logWhenHidden: Promise<string | null> = Promise.resolve(null)
 
   function show(next: StudySession) {
-    const wasComplete = session.isComplete
+    const last = session
     session = next
     shown = next
     for (const listener of [...listeners]) listener()
+    const hasDayEnded = last.counters.sessionDate !== next.counters.sessionDate
+    if (hasDayEnded && isLoaded(last)) void writeStatistics(last)
     if (running.signal.aborted) return
     setAlarm()
     if (needsNewCardPage(session)) void readMoreNewCards()
-    if (session.isComplete && !wasComplete) void writeStatistics()
+    if (session.isComplete && !last.isComplete) void writeStatistics()
   }
 
   /** Begins or resumes the day. The returned function leaves it. */
@@ -270,15 +272,13 @@ export function createStudyEngine(scopeKey: string) {
   }
 
   /** One after the other, so that older figures never replace newer ones. */
-  function writeStatistics(): Promise<unknown> {
-    savingStatistics = savingStatistics
-      .then(() => saveStatistics(enterDay(session, Date.now())))
-      .catch(() => {})
+  function writeStatistics(ended?: StudySession): Promise<unknown> {
+    savingStatistics = savingStatistics.then(() => saveStatistics(ended ?? session)).catch(() => {})
     return savingStatistics
   }
 
-  function isLoaded(): boolean {
-    return session.phase !== 'starting' && session.phase !== 'failed'
+  function isLoaded({ phase } = session): boolean {
+    return phase !== 'starting' && phase !== 'failed'
   }
 
   /** Study time runs only while somebody is there. */

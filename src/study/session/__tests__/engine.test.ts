@@ -263,18 +263,18 @@ test('leaving before the day was read keeps what was stored', async () => {
 
 test('midnight brings a new day while a card is on screen', async () => {
   await setSetting('daily_card_cap', '1')
-  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 3)])
-  vi.setSystemTime(new Date('2024-05-10T23:58'))
+  await db.cards.bulkAdd([...reviews(1, 9), ...newCards(2, 3)])
+  vi.setSystemTime(new Date('2024-05-10T23:59:45'))
   const engine = await study()
   await rate(engine, 3)
   await rate(engine, 5)
-  expect(engine.getSession().isComplete).toBe(true)
+  engine.flipCard()
 
-  await pass(engine, 3 * MINUTE)
+  await pass(engine, MINUTE)
   expect(engine.getSession()).toMatchObject({
-    isComplete: false,
+    isFlipped: false,
     undo: null,
-    currentCard: { id: 3 },
+    currentCard: { id: 9 },
     counters: { sessionDate: '2024-05-11', sessionProgress: 0, N_new_today: 0 },
   })
   expect(JSON.parse((await getSetting('daily_2024-05-10')) ?? '').totalLearned).toBe(2)
