@@ -8,14 +8,22 @@ export function standInServer({ forTests }: { forTests: boolean }): Plugin {
   return {
     name: 'vantrel-stand-in-server',
     configureServer(vite) {
-      let listener: ReturnType<typeof getRequestListener> | undefined
+      const start = async () => {
+        const { createServer } = await vite.ssrLoadModule('/server/app.ts')
+        return getRequestListener(createServer({ forTests }).fetch)
+      }
+      // Requests that come while it starts wait for the same server: each has accounts of its own.
+      let started: ReturnType<typeof start> | undefined
       vite.middlewares.use(async (request, response, next) => {
         if (!SERVER_PATHS.test(request.url ?? '')) return next()
-        if (!listener) {
-          const { createServer } = await vite.ssrLoadModule('/server/app.ts')
-          listener = getRequestListener(createServer({ forTests }).fetch)
+        try {
+          started ??= start()
+          const listener = await started
+          listener(request, response)
+        } catch (error) {
+          started = undefined
+          next(error)
         }
-        listener(request, response)
       })
     },
   }
