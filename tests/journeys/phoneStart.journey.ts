@@ -84,10 +84,20 @@ test('the former edition leads to the guide until the user skips it', async ({ p
   await expect(heading(page, '迁移旧数据')).toBeHidden()
 })
 
-test('a backup that the app is opened with leads to its page', async ({ page }) => {
+test('a backup that the app is opened with leads to its page, not to the guide', async ({
+  page,
+}) => {
   await page.addInitScript(() => {
     window.__nuvik_file_intent = { base64Data: btoa('PK'), fileName: 'all.nuvik' }
   })
-  await startPhone(page, { feed: { versionCode: 90 } })
+  // So the file is there before the first page is.
+  await page.route('**/version.json*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    await route.continue()
+  })
+  const answers = { 'LegacyMigration.isLegacyInstalled': { installed: true } }
+  await startPhone(page, { feed: { versionCode: 90 }, answers })
+  await expect(heading(page, '数据与备份')).toBeVisible()
+  await page.waitForTimeout(500)
   await expect(heading(page, '数据与备份')).toBeVisible()
 })

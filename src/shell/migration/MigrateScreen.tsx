@@ -64,7 +64,8 @@ export function MigrateScreen() {
         </section>
         {launch === 'failed' && (
           <p className="migrate-note" role="alert">
-            没能拉起旧版，可以自己在桌面上找到旧的 Vantrel 打开。
+            <span className="phrase">没能拉起旧版，</span>
+            <span className="phrase">可以自己在桌面上找到旧的 Vantrel 打开。</span>
           </p>
         )}
         <div className="migrate-actions">

@@ -1,28 +1,30 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useLocation, useNavigate } from 'react-router-dom'
+import { useNavigate } from 'react-router-dom'
 import { nativeBridge } from '../nativeBridge'
+import { pathOfAddress } from '../navigation/routeStore'
 import { ROUTES } from '../navigation/routes'
 import { isLegacyAppInstalled, isMigrationDismissed } from './legacyApp'
 
 /** Leads to the migration guide when the app opens on its home page beside its former edition. */
-export function MigrationCheck() {
-  const { pathname } = useLocation()
+export function MigrationCheck(): null {
   const navigate = useNavigate()
-  const isDue = useEffectEvent(
-    () => nativeBridge.isNative() && pathname === ROUTES.flashcardHome && !isMigrationDismissed(),
-  )
   const openGuide = useEffectEvent(() => {
     navigate(ROUTES.migrate, { replace: true })
   })
   useEffect(() => {
-    if (!isDue()) return
+    if (!nativeBridge.isNative() || !isAtHome() || isMigrationDismissed()) return
     let wanted = true
     isLegacyAppInstalled().then((installed) => {
-      if (installed && wanted) openGuide()
+      if (installed && wanted && isAtHome()) openGuide()
     })
     return () => {
       wanted = false
     }
   }, [])
   return null
+}
+
+/** The address knows first where the user or a file opened with the app has gone; the page follows. */
+function isAtHome(): boolean {
+  return (pathOfAddress(location.href) || '/') === ROUTES.flashcardHome
 }
