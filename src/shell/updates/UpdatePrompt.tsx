@@ -14,7 +14,7 @@ const UPDATE_PROMPT_DELAY_MS = 2000
 /** Offers each newer build once, and not in the middle of reading or studying. */
 export function UpdatePrompt() {
   const info = useUpdateInfo()
-  const { pathname } = useLocation()
+  const { pathname, search } = useLocation()
   const navigate = useNavigate()
   const [offer, setOffer] = useState<{ info: UpdateInfo; open: boolean } | null>(null)
   const versionCode = info?.versionCode
@@ -46,7 +46,7 @@ export function UpdatePrompt() {
       onLater={close}
       onGoDownload={() => {
         close()
-        navigate(ROUTES.settingsAbout, { state: { from: pathname } })
+        navigate(ROUTES.settingsAbout, { state: { from: pathname + search } })
       }}
     />
   )

@@ -3,8 +3,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { type DownloadProgress, nativeBridge } from '../../nativeBridge'
 import { ForceUpdateScreen } from '../ForceUpdateScreen'
+import type { UpdateInfo } from '../updateFeed'
 
-const info = {
+const info: UpdateInfo = {
   versionCode: 100,
   versionName: '2.5.0',
   apkUrl: 'https://example.com/vantrel.apk',
@@ -30,7 +31,7 @@ function openScreen({
   reused?: boolean
   answers?: DownloadProgress[]
   refusals?: string[]
-  change?: Partial<typeof info>
+  change?: Partial<UpdateInfo>
 }) {
   const appUpdate = {
     download: vi.fn(async () => ({ reused })),
@@ -61,6 +62,16 @@ test('a package is downloaded, then installed once', async () => {
   await shown('版本过旧，需要更新')
   expect(download).toHaveBeenCalledExactlyOnceWith({ url: info.apkUrl, sha256: info.sha256 })
   expect(install).toHaveBeenCalledExactlyOnceWith({ sha256: info.sha256 })
+})
+
+test('a phone held sideways still reaches the last button', async () => {
+  await page.viewport(700, 320)
+  const exitApp = vi.fn(async () => {})
+  nativeBridge.app = { ...nativeBridge.app, getInfo: nativeBridge.app.getInfo, exitApp }
+  openScreen({ change: { forceUpdateReason: '为了同步数据，需要更新。'.repeat(30) } })
+  await press('退出应用')
+  expect(exitApp).toHaveBeenCalledOnce()
+  await page.viewport(390, 844)
 })
 
 test('a package that is there already waits for the permission to install', async () => {
