@@ -1,5 +1,8 @@
 export const DEFAULT_FETCH_TIMEOUT_MS = 15_000
 
+/** Within this time a short answer has been read to its end, or its connection has died halfway. */
+export const SHORT_ANSWER_MS = 30_000
+
 /**
  * A request that is aborted when its answer does not begin in time, or when the caller's own signal
  * says so. Reading a long answer afterwards may take longer.

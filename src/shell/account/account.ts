@@ -27,6 +27,7 @@ import {
   isSessionExpired,
   loadSession,
   onForcedSignOut,
+  onSignInElsewhere,
   saveSession,
 } from './session'
 
@@ -66,7 +67,7 @@ export const SIGNED_OUT: AccountState = { status: 'anonymous', user: null, ident
  */
 export function createAccount(show: (change: Partial<AccountState>) => void): {
   operations: AccountOperations
-  /** Takes up the stored session and follows forced sign-outs until the returned function is called. */
+  /** Takes up the stored session and follows what ends or replaces it, until the returned function is called. */
   start: () => () => void
 } {
   let session: AuthSession | null = null
@@ -86,11 +87,15 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
     return session.token
   }
 
+  /** A session that cannot be stored holds until the page closes. */
+  const store = (kept: AuthSession) =>
+    saveSession(kept).catch((error) => console.error('[auth] 保存登录信息失败:', error))
+
   const keepUser = async (token: string, user: AuthUser, identities?: AccountIdentity[]) => {
     if (session?.token !== token) return
     session = { ...session, user }
     show({ status: 'authenticated', user, ...(identities && { identities }) })
-    await saveSession(session)
+    await store(session)
   }
 
   const readProfile = async (token: string) => {
@@ -119,26 +124,28 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
     if (!stored) return forget()
     if (isSessionExpired(stored)) return signOutHere()
     session = stored
-    show({ status: 'authenticated', user: stored.user })
+    show({ ...SIGNED_OUT, status: 'authenticated', user: stored.user })
     await confirmSession(stored)
   }
 
   const adopt = async (opened: AuthSession) => {
     session = opened
     show({ ...SIGNED_OUT, status: 'authenticated', user: opened.user })
-    await saveSession(opened)
+    await store(opened)
     return readProfile(opened.token).catch(() => opened.user)
   }
 
   return {
     start() {
       let wanted = true
-      const unsubscribe = onForcedSignOut(forget)
-      restoreSession(() => wanted).catch((error) => console.error('[auth]', error))
+      const restore = () =>
+        restoreSession(() => wanted).catch((error) => console.error('[auth]', error))
+      const removers = [onForcedSignOut(forget), onSignInElsewhere(restore)]
+      restore()
       return () => {
         wanted = false
         session = null
-        unsubscribe()
+        for (const remove of removers) remove()
       }
     },
     operations: {

@@ -1,5 +1,5 @@
 import { getDeviceId } from '../../db/deviceId'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
 import { API_BASE } from '../../utils/serverOrigin'
 import { nativeBridge } from '../nativeBridge'
 import { AuthApiError, readAuthApiError } from './authError'
@@ -64,9 +64,8 @@ export async function authRequest<Answer = void>(
     method,
     headers,
     body: body === undefined ? undefined : JSON.stringify(body),
-  }).catch(() => {
-    throw new AuthApiError('network_error', '网络连接失败，请检查网络后重试', 0)
-  })
+    signal: AbortSignal.timeout(SHORT_ANSWER_MS),
+  }).catch(failConnection)
   if (!response.ok) {
     const error = await readAuthApiError(response)
     if (token !== undefined && isSessionGoneResponse(error.status, error.code)) {
@@ -74,7 +73,8 @@ export async function authRequest<Answer = void>(
     }
     throw error
   }
-  return response.status === 204 ? (undefined as Answer) : response.json()
+  if (response.status === 204) return undefined as Answer
+  return JSON.parse(await response.text().catch(failConnection))
 }
 
 /** "android", "ios" or "web". */
@@ -159,6 +159,10 @@ export function updateNicknameOnServer(
   nickname: string,
 ): Promise<Pick<AuthUser, 'nickname'>> {
   return post('profile/nickname', { nickname }, token)
+}
+
+function failConnection(): never {
+  throw new AuthApiError('network_error', '网络连接失败，请检查网络后重试', 0)
 }
 
 function post<Answer = void>(operation: string, body?: object, token?: string): Promise<Answer> {

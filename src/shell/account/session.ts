@@ -34,17 +34,10 @@ export function isSessionExpired({ expiresAt }: AuthSession, now = Date.now()): 
 /** Takes up the stored session, which may have expired meanwhile; a damaged one is removed. */
 export async function loadSession(): Promise<AuthSession | null> {
   const { value } = await nativeBridge.preferences.get({ key: STORAGE_KEY })
-  if (!value) {
-    current = null
-    return null
-  }
-  const { token, expiresAt, user } = parseJsonRecord(value) ?? {}
-  if (typeof token !== 'string' || typeof expiresAt !== 'number' || !isAuthUser(user)) {
-    await clearSession()
-    return null
-  }
-  current = { token, expiresAt, user }
-  return current
+  const stored = readSession(value)
+  current = stored
+  if (value && !stored) await clearSession()
+  return stored
 }
 
 export async function saveSession(session: AuthSession): Promise<void> {
@@ -55,6 +48,17 @@ export async function saveSession(session: AuthSession): Promise<void> {
 export async function clearSession(): Promise<void> {
   current = null
   await nativeBridge.preferences.remove({ key: STORAGE_KEY })
+}
+
+/** Calls `listener` when somebody signed in or out in another tab; returns the remover. */
+export function onSignInElsewhere(listener: () => void): () => void {
+  const onStorage = ({ key, newValue }: StorageEvent) => {
+    // Browsers keep preferences in local storage, under a longer name; no name means all of it.
+    const isSession = key?.endsWith(STORAGE_KEY) ?? true
+    if (isSession && readSession(newValue)?.token !== current?.token) listener()
+  }
+  window.addEventListener('storage', onStorage)
+  return () => window.removeEventListener('storage', onStorage)
 }
 
 /** Calls `listener` whenever the server ended the session; returns the remover. */
@@ -88,6 +92,12 @@ export function isSessionGoneCode(code: string | null | undefined): boolean {
 /** Whether an answer says that the session has ended. */
 export function isSessionGoneResponse(status: number, code?: string | null): boolean {
   return status === 401 && (!code || isSessionGoneCode(code))
+}
+
+function readSession(text: string | null): AuthSession | null {
+  const { token, expiresAt, user } = parseJsonRecord(text) ?? {}
+  const isSession = typeof token === 'string' && typeof expiresAt === 'number' && isAuthUser(user)
+  return isSession ? { token, expiresAt, user } : null
 }
 
 function isAuthUser(value: unknown): value is AuthUser {

@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { parseJsonRecord } from '../../utils/json'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
 import { API_BASE } from '../../utils/serverOrigin'
 import type { PageTextConfig } from './pageText'
 
@@ -37,7 +37,8 @@ export function refreshPageTexts({ force = false } = {}): Promise<void> {
   if (refreshing) return refreshing
   const spacing = force ? PAGE_TEXTS_FORCED_INTERVAL_MS : PAGE_TEXTS_MIN_INTERVAL_MS
   const now = Date.now()
-  if (lastRefreshAt > 0 && now - lastRefreshAt < spacing) return Promise.resolve()
+  // Either way: a clock set back must not stop the texts until it has caught up.
+  if (lastRefreshAt > 0 && Math.abs(now - lastRefreshAt) < spacing) return Promise.resolve()
   lastRefreshAt = now
   refreshing = fetchPageTexts()
     // Without an answer the screens keep the texts they have.
@@ -72,7 +73,8 @@ export function loadStoredPageTexts(): PageTextConfig | null {
 }
 
 async function fetchPageTexts(): Promise<void> {
-  const response = await fetchWithTimeout(`${API_BASE}/v1/content/pages`)
+  const signal = AbortSignal.timeout(SHORT_ANSWER_MS)
+  const response = await fetchWithTimeout(`${API_BASE}/v1/content/pages`, { signal })
   const received = response.ok ? readPageTexts(await response.text()) : null
   if (!received) return
   const text = JSON.stringify(received)

@@ -1,4 +1,4 @@
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 import { nativeBridge } from '../nativeBridge'
 import { type BuildChannel, getBuildChannel } from './buildChannel'
@@ -94,7 +94,8 @@ async function requestFeed(): Promise<UpdateInfo | null> {
   const path = UPDATE_FEED_PATHS[channel]
   if (!path) return null
   const address = `${SERVER_ORIGIN}${path}?t=${Date.now()}`
-  const response = await fetchWithTimeout(address, { cache: 'no-store' })
+  const signal = AbortSignal.timeout(SHORT_ANSWER_MS)
+  const response = await fetchWithTimeout(address, { cache: 'no-store', signal })
   if (!response.ok) throw new Error(`版本信息拉取失败 HTTP ${response.status}`)
   const feed: UpdateInfo | null = await response.json()
   if (!feed || (feed.channel && feed.channel !== channel)) return null

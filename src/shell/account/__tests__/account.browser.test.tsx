@@ -95,6 +95,35 @@ test('an answer that arrives after signing out does not bring the user back', as
   expect([getSession(), await loadSession()]).toEqual([null, null])
 })
 
+test('whoever signs in or out in another tab does so here', async () => {
+  await openPage()
+  await account.signIn(email, password)
+  const [key, first] = Object.entries(localStorage).find(([name]) => name.includes('session'))!
+  await account.signIn(TEST_ACCOUNTS[1]!.email, password)
+
+  const frame = document.body.appendChild(document.createElement('iframe'))
+  const otherTab = frame.contentWindow!.localStorage
+  otherTab.setItem(key, first)
+  await vi.waitFor(() => expect(account.user?.nickname).toBe(nickname))
+  await vi.waitFor(() =>
+    expect(account.identities).toEqual([expect.objectContaining({ identifier: email })]),
+  )
+  otherTab.removeItem(key)
+  await vi.waitFor(() => expect(account.status).toBe('anonymous'))
+  expect(getSession()).toBeNull()
+  frame.remove()
+})
+
+test('a session that the browser cannot store holds until the page closes', async () => {
+  await openPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await account.signIn(email, password)
+  expect([getSession()?.user.nickname, account.status]).toEqual([nickname, 'authenticated'])
+})
+
 test.each([
   { name: 'an expired session', expiresIn: -1, status: 'anonymous', calls: 0 },
   { name: 'no network', expiresIn: DAY, status: 'authenticated', calls: 1 },

@@ -68,4 +68,6 @@ test('the server is asked every half minute at most, by mere screens every five'
   expect(await askedAfter(1, true)).toBe(true)
   expect(await askedAfter(120_000, false)).toBe(false)
   expect(await askedAfter(180_000, false)).toBe(true)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  expect(await askedAfter(0, true)).toBe(true)
 })
