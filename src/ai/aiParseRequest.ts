@@ -93,7 +93,9 @@ export function accountErrorFromStatus(
   code: string | null,
   token?: string,
 ): { message: string; code: string; retryable: boolean } | null {
-  if (status === 401 && isSessionGoneCode(code)) forceSignOut(token)
+  // A request that was sent signed out says nothing about somebody who has signed in since.
+  const isAboutSession = token !== undefined || !getSession()
+  if (status === 401 && isSessionGoneCode(code) && isAboutSession) forceSignOut(token)
   const wantsSession = code === 'SESSION_REQUIRED' || code === 'UNAUTHORIZED'
   if (!wantsSession || (status !== 401 && status !== 403)) return null
   return { message: '请登录后使用 AI', code: 'SESSION_REQUIRED', retryable: false }

@@ -21,7 +21,10 @@ export function takeStoryQuizRequest(dateKey: string, limit = REQUESTS_PER_DAY):
   const count = counts.get(dateKey) ?? 0
   if (count >= limit) return false
   counts.set(dateKey, count + 1)
-  const newest = [...counts].sort(([a], [b]) => (a < b ? 1 : -1)).slice(0, DAYS_KEPT)
+  // The day itself always stays: it may be an old one on a clock that was set back.
+  const newest = [...counts]
+    .sort(([a], [b]) => Number(b === dateKey) - Number(a === dateKey) || (a < b ? 1 : -1))
+    .slice(0, DAYS_KEPT)
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(newest)))
   } catch {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getSession, saveSession } from '../../shell/account/session'
+import { clearSession, getSession, saveSession } from '../../shell/account/session'
 import { nativeBridge } from '../../shell/nativeBridge'
 import { postAiParse } from '../aiParseRequest'
 
@@ -43,4 +43,17 @@ test.each([
     'X-Request-Id': 'id-1',
   })
   expect(getSession() === null).toBe(signedOut)
+})
+
+test('a late refusal of a request that was sent signed out leaves a new session alone', async () => {
+  const session = getSession()!
+  await clearSession()
+  vi.stubGlobal('fetch', async () => {
+    await saveSession(session)
+    return new Response(refusal('SESSION_REQUIRED'), { status: 401 })
+  })
+  await expect(postAiParse('/v1/ai/parse', {}, 1000, 'id-2')).rejects.toMatchObject({
+    code: 'SESSION_REQUIRED',
+  })
+  expect(getSession()).toBe(session)
 })

@@ -80,6 +80,8 @@ test('a day has ten requests for questions, and old days are forgotten', () => {
   expect(taken).toEqual([...Array(10).fill(true), false])
   takeStoryQuizRequest('2024-03-06')
   expect([...stored.values()]).toEqual(['{"2024-03-06":1,"2024-03-05":10}'])
+  const clockSetBack = [1, 2].map(() => takeStoryQuizRequest('2024-03-01', 1))
+  expect(clockSetBack).toEqual([true, false])
   vi.unstubAllGlobals()
 })
 
