@@ -34,7 +34,8 @@ async function answer(request) {
     const known = await caches.match(request)
     if (known) return known
     const response = await fetch(request)
-    if (response.ok && request.method === 'GET') keep(request, response.clone())
+    // A full store only means that the answer comes from the network again.
+    if (response.ok && request.method === 'GET') keep(request, response.clone()).catch(() => {})
     return response
   } catch (error) {
     const root = await caches.match('/')
@@ -46,6 +47,5 @@ async function answer(request) {
 /** @param {Request} request @param {Response} response */
 async function keep(request, response) {
   const cache = await caches.open(CACHE_NAME)
-  // A full store only means that the answer comes from the network again.
-  await cache.put(request, response).catch(() => {})
+  await cache.put(request, response)
 }

@@ -21,10 +21,8 @@ export function accountRoutes(store: AccountStore): Hono {
     const { email, purpose } = await fields(c)
     const address = emailOf(email)
     if (purpose !== 'register' && purpose !== 'reset') throw badRequest()
-    const known = store.find('email', address)
-    if (purpose === 'register' && known) throw emailTaken()
-    // A reset for an unknown address answers as if it had been sent, so that nobody can probe for accounts.
-    if (purpose === 'register' || known) store.sendCode(address, purpose)
+    if (purpose === 'register' && store.find('email', address)) throw emailTaken()
+    store.sendCode(address, purpose)
     return c.json({ retry_after_s: RESEND_SECONDS })
   })
 
