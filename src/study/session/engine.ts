@@ -106,8 +106,8 @@ export function createStudyEngine(scopeKey: string) {
   async function load() {
     const { signal } = running
     try {
+      // Also for someone who has left: a rating of the first card may wait for the day.
       const loaded = await openSession()
-      if (signal.aborted) return
       nextDayAt = nextDayAfter(Date.now())
       show(loaded)
     } catch (error) {

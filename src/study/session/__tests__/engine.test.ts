@@ -122,8 +122,10 @@ test('the first due card can be turned over and rated before the day is read', a
   engine.flipCard()
   const rating = engine.evaluate(3)
   expect(engine.getSession()).toMatchObject({ currentCard: { id: 1 }, isFlipped: true })
+  leave()
   await rating
   expect(engine.getSession()).toMatchObject({ currentCard: { id: 2 }, isFlipped: false })
+  expect(await getDailySession()).toMatchObject({ sessionProgress: 1 })
 })
 
 test('a card that falls due does not take the place of the one being read', async () => {
