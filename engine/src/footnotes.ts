@@ -1,4 +1,7 @@
-import type { EngineBook, MaybePromise, NavigationTarget } from './shared/book'
+import { isBlank } from './shared/blankText'
+import type { EngineBook, NavigationTarget } from './shared/book'
+import { LatestRequest } from './shared/latestRequest'
+import { isElement } from './shared/nodeKinds'
 import type { SectionDocument } from './shared/renderer'
 import { rangeFromTextOffsets, resolveSelectionOffsets } from './shared/textOffsets'
 import type { View } from './view'
@@ -89,6 +92,7 @@ export function rangeInChapter(range: Range): Range {
 export class FootnoteHandler extends EventTarget {
   /** Whether links that only look like references count as such. */
   detectFootnotes = true
+  readonly #requests = new LatestRequest()
 
   /** Takes the `link` event of a reference; any other link is left to the caller. */
   handle(book: EngineBook, event: CustomEvent<BookLink>): Promise<void> | undefined {
@@ -96,11 +100,20 @@ export class FootnoteHandler extends EventTarget {
     const { yes, maybe } = isFootnoteReference(a)
     if (!yes && !(this.detectFootnotes && maybe())) return undefined
     event.preventDefault()
-    return this.#open(book, href, yes ? noteAt : noteAround)
+    const isWanted = this.#requests.begin()
+    return this.#open(book, href, yes ? noteAt : noteAround, isWanted).catch((error) => {
+      // A second tap has put another view in the place of this one.
+      if (isWanted()) throw error
+    })
   }
 
-  async #open(book: EngineBook, href: string, findNote: FindNote): Promise<void> {
-    const target = await (book.resolveHref(href) as MaybePromise<NavigationTarget | null>)
+  async #open(
+    book: EngineBook,
+    href: string,
+    findNote: FindNote,
+    isWanted: () => boolean,
+  ): Promise<void> {
+    const target = await book.resolveHref(href)
     if (!target) throw new Error(`No section for ${href}`)
 
     const view = document.createElement('tessary-view') as View
@@ -121,6 +134,10 @@ export class FootnoteHandler extends EventTarget {
     })
     // The pages of a small note window say nothing about the book's.
     await view.open(book, { countPages: false })
+    if (!isWanted()) {
+      view.close()
+      return
+    }
     this.#emit('before-render', { view })
     const arrived = view.goTo(target.index).then(() => {
       throw new Error(`Could not show the section of ${href}`)
@@ -136,21 +153,47 @@ export class FootnoteHandler extends EventTarget {
 type FindNote = (doc: Document, target: NavigationTarget) => Element | Range | null | undefined
 
 /** The place that a true reference points to; a link to a whole section has none. */
-const noteAt: FindNote = (doc, { anchor }) => {
-  const place = typeof anchor === 'function' ? anchor(doc) : anchor
-  return typeof place === 'number' ? null : place
+const noteAt: FindNote = (doc, target) => {
+  const place = placeOf(doc, target)
+  const isMark = place && 'localName' in place && isShort(place) && !noteTypeOf(place)
+  return isMark ? noteAround(doc, target) : place
 }
 
 /** A link that only looks like a reference often points at a mark inside the note, or just before it. */
 const noteAround: FindNote = (doc, target) => {
-  const place = noteAt(doc, target)
-  if (!place || 'startContainer' in place) throw new Error('Failed to extract footnote')
-  let note = place
+  const place = placeOf(doc, target)
+  const start = place && 'startContainer' in place ? elementAt(place.startContainer) : place
+  if (!start) throw new Error('Failed to extract footnote')
+  let note = start
   while (note.matches(INLINE) && note.parentElement) note = note.parentElement
-  if (note !== doc.body) return note
-  const next = place.nextElementSibling
+  if (note !== doc.body) return noteBehind(start) ?? note
+  const next = start.nextElementSibling
   if (!next || next.matches(INLINE)) throw new Error('Failed to extract footnote')
   return next
+}
+
+function placeOf(doc: Document, { anchor }: NavigationTarget): Element | Range | null | undefined {
+  const place = typeof anchor === 'function' ? anchor(doc) : anchor
+  return typeof place === 'number' ? null : place
+}
+
+function elementAt(node: Node): Element | null {
+  return isElement(node) ? node : node.parentElement
+}
+
+/** A number or a single word is what a note begins with, whatever the link says. */
+function isShort(element: Element): boolean {
+  return element.matches(INLINE) && !/\S\s+\S/.test(element.textContent ?? '')
+}
+
+/** Converted books put all their notes into one block, with an empty anchor before each. */
+function noteBehind(anchor: Element): Element | undefined {
+  const anchors = Array.from(anchor.parentElement?.children ?? []).filter(
+    (element) => element.id && element.matches(INLINE) && isBlank(element.textContent),
+  )
+  const next = anchor.nextElementSibling
+  if (!next || anchors.length < 2 || !anchors.includes(anchor)) return undefined
+  return getComputedStyle(next).display.startsWith('inline') ? undefined : next
 }
 
 function noteTypeOf(note: Element | Range | null | undefined): NoteType | null {

@@ -91,10 +91,11 @@ export class TOCProgress {
       item.id = id
       const [section, fragment] = await split(item, splitHref)
       const group = bySection.get(section ?? undefined)
-      if (group) group.items.push({ fragment, item })
-      else bySection.set(section ?? undefined, { previous, items: [{ fragment, item }] })
+      if (!group) bySection.set(section ?? undefined, { previous, items: [{ fragment, item }] })
+      else if (section != null) group.items.push({ fragment, item })
       previous = item
     }
+    // Of the headings that lead nowhere the first is the nearest to the pages before all others.
     let current = bySection.get(undefined)
     this.#groups = ids.map((id) => {
       if (id !== undefined) current = bySection.get(id) ?? current

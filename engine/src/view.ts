@@ -89,6 +89,7 @@ export class View extends HTMLElement {
     if (!reading) return
     this.#reading = undefined
     reading.closed = true
+    reading.searchResults = new Map()
     const saved = reading.pageNumbers.visited.size ? storePageCounts(reading) : Promise.resolve()
     void saved.then(() => reading.pageCountCache?.close())
     reading.renderer.destroy()

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { type BookLink, type FootnoteEvents, FootnoteHandler } from '../footnotes'
+import type { View } from '../view'
 import '../view'
 import { bookOf, FakeRenderer } from '../view/__tests__/fakeRenderer'
 
@@ -10,13 +11,19 @@ const NOTES = `<p>Text before the notes.</p>
   <ol><li id="item" role="doc-endnote">Second note.</li></ol>
   <p>See <sup><a id="inside"></a>3</sup> the third note.</p>
   <a id="before"></a><p>Fourth note.</p>
-  <a id="lost"></a><span>no block follows</span>`
+  <a id="lost"></a><span>no block follows</span>
+  <div><a id="fifth"></a><p>Fifth note.</p><a id="sixth"></a><p>Sixth note.</p></div>
+  <p><a id="seventh">7.</a> Seventh note.</p>`
 const BOOK = bookOf(['<p>The text with its references.</p>', NOTES])
 
 const REFERENCE = '<a role="doc-noteref">1</a>'
 const SUPERSCRIPT = '<a><sup>[1]</sup></a>'
 
 beforeAll(() => customElements.define('tessary-paginator', FakeRenderer))
+
+function linkEvent(a: Element, href: string): CustomEvent<BookLink> {
+  return new CustomEvent('link', { detail: { a, href }, cancelable: true })
+}
 
 /** Sends a link to the handler; answers what it rendered, or nothing when it left the link alone. */
 async function follow(markup: string, href: string, detectFootnotes = true) {
@@ -31,8 +38,7 @@ async function follow(markup: string, href: string, detectFootnotes = true) {
   handler.addEventListener('render', (event) => {
     shown = (event as CustomEvent<FootnoteEvents['render']>).detail
   })
-  const detail: BookLink = { a: host.querySelector('a')!, href }
-  const event = new CustomEvent('link', { detail, cancelable: true })
+  const event = linkEvent(host.querySelector('a')!, href)
   try {
     const handled = handler.handle(BOOK, event)
     expect(event.defaultPrevented).toBe(handled !== undefined)
@@ -56,6 +62,8 @@ test.each([
     false,
   ],
   [SUPERSCRIPT, 'c1#before', '<p>Fourth note.</p>', null, false],
+  [SUPERSCRIPT, 'c1#sixth', '<p>Sixth note.</p>', null, false],
+  [REFERENCE, 'c1#seventh', '<p><a id="seventh">7.</a> Seventh note.</p>', null, false],
 ])('%s to %s shows the note alone', async (markup, href, text, type, hidden) => {
   expect(await follow(markup, href)).toEqual({ text, type, hidden })
 })
@@ -73,4 +81,27 @@ test.each([
   ['c9#aside', 'Could not show'],
 ])('a note that cannot be shown fails: %s', async (href, message) => {
   await expect(follow(SUPERSCRIPT, href)).rejects.toThrow(message)
+})
+
+test('of two taps on a reference the second shows the note, and neither counts as failed', async () => {
+  const dialog = document.createElement('div')
+  document.body.append(dialog)
+  dialog.innerHTML = REFERENCE
+  const a = dialog.querySelector('a')!
+  const handler = new FootnoteHandler()
+  const shown: string[] = []
+  handler.addEventListener('before-render', (event) => {
+    const { view } = (event as CustomEvent<FootnoteEvents['before-render']>).detail
+    for (const old of dialog.querySelectorAll<View>('tessary-view')) old.close()
+    dialog.replaceChildren(view)
+  })
+  handler.addEventListener('render', (event) => {
+    shown.push((event as CustomEvent<FootnoteEvents['render']>).detail.href)
+  })
+  await Promise.all([
+    handler.handle(BOOK, linkEvent(a, 'c1#aside')),
+    handler.handle(BOOK, linkEvent(a, 'c1#item')),
+  ])
+  expect(shown).toEqual(['c1#item'])
+  dialog.remove()
 })

@@ -20,7 +20,7 @@ async function openToc(items = toc) {
     ids: ['one', 'two', 'three'],
     splitHref: (href) => {
       if (href === '%') throw new URIError('malformed')
-      return (href ?? '').split('#') as [string, string?]
+      return (href?.split('#') ?? []) as [string?, string?]
     },
     getFragment: (document, id) =>
       id ? document.getElementById(id as string) : document.documentElement,
@@ -46,6 +46,12 @@ test('the entry in force is the last one that begins before the page ends', asyn
   expect(label(1, visible(0, 3))).toBe('lost')
   expect(label(2, visible(0, 0))).toBe('C')
   expect(toc.map(({ id }) => id)).toEqual([0, 1, 2, 4])
+})
+
+test('before the first chapter the first heading without a link counts, not the last', async () => {
+  const parts = ['Part 1', 'Part 2'].map((label) => ({ label }))
+  const progress = await openToc([...parts, { label: 'C', href: 'three' }])
+  expect(progress.getProgress(0, visible(0, 1))?.label).toBe('Part 1')
 })
 
 test('a book without entries answers null', async () => {

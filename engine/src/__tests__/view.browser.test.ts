@@ -11,7 +11,8 @@ const BOOK = bookOf([
   `<p id="words">Call me by my name, said the whale.</p>
    <p><a href="c0">ordinary link</a> and a note<a role="doc-noteref" href="c2#n1">1</a>
    <a role="doc-noteref" href="javascript:alert(1)">x</a></p>
-   <img width="40" height="40"><a role="doc-noteref" href="c0"><img width="10" height="10"></a>`,
+   <img width="40" height="40"><a role="doc-noteref" href="c0"><img width="10" height="10"></a>
+   <svg><a xlink:href="c0">drawn link</a></svg><map><area href="c0"></map>`,
   '<p>The third chapter has the notes.</p><aside id="n1" role="doc-footnote">A note.</aside>',
 ])
 
@@ -73,6 +74,19 @@ describe('positions', () => {
     view.history.back()
     await vi.waitFor(() => expect(view.lastLocation!.section!.current).toBe(1))
     expect(view.lastLocation!.range!.toString()).toContain('Call me by my name')
+  })
+
+  test('going back returns to the screen that was left, and to no place never shown', async () => {
+    await view.init({ lastLocation: 1 })
+    renderer().scrolled = true
+    // A screen turned in scrolled flow is reported without a reason.
+    renderer().relocate({ range: null, scrollTop: 800 })
+    const goTo = vi.spyOn(renderer(), 'goTo').mockResolvedValueOnce()
+    await view.goTo(0)
+    await view.goTo(2)
+    view.history.back()
+    await vi.waitFor(() => expect(goTo).toHaveBeenCalledTimes(3))
+    expect(goTo.mock.lastCall).toEqual([{ index: 1, anchor: expect.any(Function) }])
   })
 
   test.each([
@@ -145,6 +159,8 @@ describe('taps', () => {
     const [ordinary, note, script] = shownDoc().querySelectorAll<HTMLElement>('a')
     expect(ordinary!.hasAttribute('href')).toBe(false)
     expect(ordinary!.className).toBe('nuvik-link-stripped')
+    // A link left in place would carry the chapter's frame away.
+    expect(shownDoc().querySelectorAll('svg [*|href], area[href]')).toHaveLength(0)
 
     const opened = vi.spyOn(window, 'open').mockReturnValue(null)
     script!.click()
@@ -241,6 +257,15 @@ describe('text services', () => {
     await vi.waitFor(() => expect(marks()).toBe(1))
     await collect(view.search({ query: 'nowhere', index: 0 }))
     expect(marks()).toBe(0)
+  })
+
+  test('a new search ends the one before it', async () => {
+    await view.init({ lastLocation: 0 })
+    const old = collect(view.search({ query: 'chapter', index: 0 }))
+    const items = await collect(view.search({ query: 'nowhere', index: 0 }))
+    expect(await old).toEqual([])
+    expect(items).toEqual(['done'])
+    expect(renderer().getContents()[0]!.overlayer!.element.childElementCount).toBe(0)
   })
 
   test('the spoken sentence is marked beside a highlight of the same words', async () => {

@@ -1,4 +1,5 @@
 import { isFootnoteReference } from '../footnotes'
+import { addStyleOnce } from '../shared/chapterRoot'
 import { emit } from './events'
 import { goTo } from './navigation'
 import type { Reading } from './reading'
@@ -13,36 +14,40 @@ const STYLE = `a.${STRIPPED_CLASS} {
   text-decoration-skip-ink: none !important;
 }`
 
+/** Drawings write their links in another namespace, and pictures can have links for their parts. */
+const LINKS = 'a[*|href], area[href]'
+
 /** What may leave the reader: an address that runs code in the page may not. */
 const OUTSIDE_SCHEMES = /^(https?|mailto|tel):/i
 
 /** Makes the links of a neighbouring section look like text; they are rewired once it is current. */
 export function stripLinkLooks(doc: Document): void {
-  injectStyle(doc)
-  for (const a of linksOf(doc)) if (!isNoteLink(a)) a.classList.add(STRIPPED_CLASS)
+  const { others } = linksOf(doc)
+  addStyleOnce(doc, STYLE_ID, STYLE)
+  for (const a of others) a.classList.add(STRIPPED_CLASS)
 }
 
 /** Footnote references stay links; every other link becomes plain text that can be looked up. */
 export function wireLinks(reading: Reading, doc: Document, index: number): void {
-  injectStyle(doc)
-  for (const a of linksOf(doc)) {
-    if (isNoteLink(a)) {
-      a.classList.remove(STRIPPED_CLASS)
-      a.addEventListener('click', (event) => {
-        event.preventDefault()
-        event.stopPropagation()
-        follow(reading, a, index).catch((error) => console.error(error))
-      })
-    } else {
-      a.classList.add(STRIPPED_CLASS)
-      a.removeAttribute('href')
-    }
+  const { references, others } = linksOf(doc)
+  addStyleOnce(doc, STYLE_ID, STYLE)
+  for (const a of references) {
+    a.classList.remove(STRIPPED_CLASS)
+    a.addEventListener('click', (event) => {
+      event.preventDefault()
+      event.stopPropagation()
+      follow(reading, a, index).catch((error) => console.error(error))
+    })
+  }
+  for (const a of others) {
+    a.classList.add(STRIPPED_CLASS)
+    for (const href of hrefsOf(a)) a.removeAttributeNode(href)
   }
 }
 
 async function follow(reading: Reading, a: Element, index: number): Promise<void> {
   const { book, view } = reading
-  const written = a.getAttribute('href') ?? ''
+  const written = hrefsOf(a)[0]?.value ?? ''
   const href = book.sections[index]?.resolveHref?.(written) ?? written
   if (book.isExternal?.(href)) {
     const unclaimed = emit(view, 'external-link', { a, href })
@@ -50,19 +55,18 @@ async function follow(reading: Reading, a: Element, index: number): Promise<void
   } else if (emit(view, 'link', { a, href })) await goTo(reading, href)
 }
 
-function linksOf(doc: Document): NodeListOf<Element> {
-  return doc.querySelectorAll('a[href]')
+/** All are looked at before any is changed, or the browser would compute styles anew for each. */
+function linksOf(doc: Document): { references: Element[]; others: Element[] } {
+  const references: Element[] = []
+  const others: Element[] = []
+  for (const a of doc.querySelectorAll(LINKS)) {
+    const { yes, maybe } = isFootnoteReference(a)
+    const kind = yes || maybe() ? references : others
+    kind.push(a)
+  }
+  return { references, others }
 }
 
-function isNoteLink(a: Element): boolean {
-  const { yes, maybe } = isFootnoteReference(a)
-  return yes || maybe()
-}
-
-function injectStyle(doc: Document): void {
-  if (doc.getElementById(STYLE_ID)) return
-  const style = doc.createElement('style')
-  style.id = STYLE_ID
-  style.textContent = STYLE
-  ;(doc.head ?? doc.documentElement).append(style)
+function hrefsOf(a: Element): Attr[] {
+  return Array.from(a.attributes).filter(({ localName }) => localName === 'href')
 }

@@ -20,7 +20,7 @@ export function followNarration(reading: Reading): void {
   player.addEventListener('highlight', async (event) => {
     const item = (event as CustomEvent<MediaOverlayItem>).detail
     spoken = item
-    const element = await showSpoken(reading, item.text)
+    const element = await showSpoken(reading, item.text).catch((error) => console.warn(error))
     // The voice may be further on by the time the page is there.
     if (!element || spoken !== item) return
     element.classList.add(activeClass)

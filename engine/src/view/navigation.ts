@@ -116,8 +116,13 @@ export async function goTo(reading: Reading, target: ViewTarget): Promise<Resolv
     console.error(`Could not go to ${nameOf(target)}`)
     if (!(await goToSectionStart(reading, resolved))) return undefined
   }
-  reading.history.pushState(target)
+  remember(reading, resolved.index, target)
   return resolved
+}
+
+/** The renderer ignores a jump while a page turns, and gives up one when another follows. */
+function remember({ renderer, history }: Reading, section: number, target: ViewTarget): void {
+  if (renderer.getContents().some(({ index }) => index === section)) history.pushState(target)
 }
 
 /** The second try when the place within a section cannot be shown. */
@@ -139,7 +144,7 @@ async function goToSectionStart(
 export async function goToFraction(reading: Reading, fraction: number): Promise<void> {
   const [index, anchor] = reading.progress!.sections.getSection(fraction)
   await reading.renderer.goTo({ index, anchor })
-  reading.history.pushState({ fraction })
+  remember(reading, index, { fraction })
 }
 
 export async function select(reading: Reading, target: ViewTarget): Promise<void> {
@@ -147,7 +152,7 @@ export async function select(reading: Reading, target: ViewTarget): Promise<void
     const resolved = await resolveNavigation(reading, target)
     if (!resolved) return
     await reading.renderer.goTo({ ...resolved, select: true })
-    reading.history.pushState(target)
+    remember(reading, resolved.index, target)
   } catch (error) {
     console.error(error)
     console.error(`Could not go to ${nameOf(target)}`)

@@ -5,6 +5,7 @@ import { estimatePages } from './pageNumbers'
 import type { Reading } from './reading'
 
 const IDLE_TIMEOUT_MS = 100
+const SLICE_MS = 8
 
 /** Starts from the page counts of an earlier opening; a book opens without them as well. */
 export async function restorePageCounts(reading: Reading): Promise<void> {
@@ -27,9 +28,13 @@ export async function countImages(reading: Reading): Promise<void> {
   const { book, pageNumbers, view } = reading
   try {
     const counts: number[] = []
+    let sliceEnd = 0
     for (const section of book.sections) {
-      // One parse at a time, between other work: all at once would choke a phone.
-      await idle()
+      // In short slices between other work: all at once would choke a phone.
+      if (performance.now() >= sliceEnd) {
+        await idle()
+        sliceEnd = performance.now() + SLICE_MS
+      }
       if (reading.closed) return
       counts.push(await imagesIn(section))
     }

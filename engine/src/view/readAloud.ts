@@ -45,7 +45,7 @@ function showSentence(reading: Reading, doc: Document, index: number, range: Ran
 /** The listener has moved on to another section by hand while this one is read. */
 async function returnToSentence(reading: Reading, cfi: string): Promise<void> {
   const target = await resolveNavigation(reading, cfi)
-  if (target) await reading.renderer.goTo(target)
+  if (target) await reading.renderer.goTo(target).catch((error) => console.warn(error))
 }
 
 function removeMark(reading: Reading): void {

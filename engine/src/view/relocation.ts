@@ -11,10 +11,7 @@ export function onRelocate(reading: Reading, report: RendererLocation): void {
   reading.index = report.index
   const location = locate(reading, report)
   reading.lastLocation = location
-  const { reason } = report
-  if (reason === 'snap' || reason === 'page' || reason === 'scroll') {
-    reading.history.replaceState(location.cfi)
-  }
+  if (isReadersMove(reading, report)) reading.history.replaceState(location.cfi)
   if (!hasMoved(reading, location)) return
   const { cfi, chapterLocation, scrollTop } = location
   reading.lastReport = {
@@ -23,6 +20,11 @@ export function onRelocate(reading: Reading, report: RendererLocation): void {
     scrollTop: Number.isFinite(scrollTop) ? scrollTop : undefined,
   }
   emit(reading.view, 'relocate', location)
+}
+
+/** Jumps have entries of their own. Only screens turned in scrolled flow are told without a reason. */
+function isReadersMove({ renderer }: Reading, { reason }: RendererLocation): boolean {
+  return reason ? reason !== 'anchor' : Boolean(renderer.scrolled)
 }
 
 function locate(reading: Reading, report: RendererLocation): ViewLocation {

@@ -29,8 +29,10 @@ export async function* search(
   options: ViewSearchOptions,
 ): AsyncGenerator<SearchItem> {
   clearSearch(reading)
-  const { searchMatcher } = await import('../search')
   const { book, progress, searchResults } = reading
+  /** A newer search, or closing the book, has begun another table. */
+  const isOver = () => reading.searchResults !== searchResults
+  const { searchMatcher } = await import('../search')
   const { query, index, ...matching } = options
   const matcher = searchMatcher(textWalker, {
     defaultLocale: reading.language.canonical,
@@ -46,6 +48,7 @@ export async function* search(
 
   if (index != null) {
     const hits = await hitsIn(index)
+    if (isOver()) return
     outline(reading, index, hits)
     yield* hits
   } else {
@@ -55,8 +58,7 @@ export async function* search(
         console.warn(`Section ${section} cannot be searched:`, error)
         return []
       })
-      // A newer search, or closing the book, has cleared the table.
-      if (reading.searchResults !== searchResults) return
+      if (isOver()) return
       yield { progress: (section + 1) / book.sections.length }
       if (!hits.length) continue
       outline(reading, section, hits)
