@@ -86,7 +86,7 @@ describe('positions', () => {
     await view.goTo(2)
     view.history.back()
     await vi.waitFor(() => expect(goTo).toHaveBeenCalledTimes(3))
-    expect(goTo.mock.lastCall).toEqual([{ index: 1, anchor: expect.any(Function) }])
+    expect(goTo.mock.lastCall).toEqual([{ index: 1 }])
   })
 
   test.each([

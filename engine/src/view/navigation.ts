@@ -40,7 +40,11 @@ function insideBook({ book }: Reading, target: NavigationTarget | null | undefin
 }
 
 export function resolveCFI({ book }: Reading, cfi: string): NavigationTarget | null | undefined {
-  return book.resolveCFI ? book.resolveCFI(cfi) : resolveFakeSpineCFI(cfi, book.sections.length)
+  const target = book.resolveCFI
+    ? book.resolveCFI(cfi)
+    : resolveFakeSpineCFI(cfi, book.sections.length)
+  // The CFI of a whole section, as drawings and fixed pages report it, names no place inside.
+  return target && !cfi.includes('!') ? { index: target.index } : target
 }
 
 /** The CFI of a range in a section, or of the section itself. */
