@@ -47,9 +47,11 @@ test('two tabs fade into each other, then the former one is out of reach', async
 
 test('a change of mind during a fade ends on the last tab alone', async () => {
   for (const name of ['阅读', '发现', '设置']) await page.getByRole('button', { name }).click()
-  await settled()
-  const open = [...host.querySelectorAll<HTMLElement>('[data-tab-page]')].filter((el) => !el.inert)
-  expect(open.map((element) => element.dataset.tabPage)).toEqual(['/settings'])
+  await vi.waitFor(() => {
+    const tabs = [...host.querySelectorAll<HTMLElement>('[data-tab-page]')]
+    const open = tabs.filter((element) => !element.inert)
+    expect(open.map((element) => element.dataset.tabPage)).toEqual(['/settings'])
+  })
 })
 
 test('the tab bar makes room for the keyboard, but not for a smaller window', async () => {

@@ -87,8 +87,8 @@ test('a sheet pulled down by 90 px springs back, by more it leaves', async () =>
     await vi.waitFor(() => expect('leaving' in sheet.dataset).toBe(leaves))
     expect(onClosed).not.toHaveBeenCalled()
   }
-  await vi.waitFor(() => expect(onClosed).toHaveBeenCalledTimes(1))
-  expect(document.querySelector('.sheet')).toBeNull()
+  await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
+  expect(onClosed).toHaveBeenCalledTimes(1)
 })
 
 function pull(element: Element, distance: number): void {
