@@ -3,14 +3,24 @@ import { nativeBridge } from '../nativeBridge'
 import { ForceUpdateScreen } from './ForceUpdateScreen'
 import { checkForcedUpdate, type UpdateInfo } from './updateFeed'
 
+interface Verdict {
+  /** What the user has to install before anything else. */
+  update: UpdateInfo | null
+}
+
+/** Holds for the whole run: leaving the page of a failure must not wait for the feed again. */
+let known: Verdict | null = null
+
 /** Lets the app in once it is clear that this build may still run; in a browser that is at once. */
 export function VersionGate({ children }: { children: ReactNode }) {
-  const [verdict, setVerdict] = useState<{ update: UpdateInfo | null } | null>(() =>
-    nativeBridge.isNative() ? null : { update: null },
-  )
+  const [verdict, setVerdict] = useState(() => (nativeBridge.isNative() ? known : { update: null }))
   useEffect(() => {
-    if (nativeBridge.isNative()) checkForcedUpdate().then((update) => setVerdict({ update }))
-  }, [])
+    if (verdict) return
+    checkForcedUpdate().then((update) => {
+      known = { update }
+      setVerdict(known)
+    })
+  }, [verdict])
   if (!verdict) return <VersionCheckBlank />
   return verdict.update ? <ForceUpdateScreen info={verdict.update} /> : children
 }
