@@ -16,7 +16,7 @@ import { sendToHost } from '../hostEvents'
 import { page } from '../page'
 import { clearCustomSelection } from './customSelection'
 import { lineEndAt } from './handles'
-import { getContextRoot } from './sentence'
+import { getContextRoot, sentenceText } from './sentence'
 import { getSentenceViewportRect } from './sentenceRect'
 
 /** From the bottom of a line to the middle of the handle that hangs from it, in the chapter's pixels. */
@@ -76,7 +76,7 @@ export function getPosition(target: Range | Element): SelectionPosition {
 export function buildRangeContextText(range: Range): string {
   const root = getContextRoot(range)
   const { selStart, selEnd } = resolveSelectionOffsets(root, range)
-  return buildContextSentence(root.textContent, selStart, selEnd, range.toString().trim())
+  return buildContextSentence(sentenceText(root), selStart, selEnd, range.toString().trim())
 }
 
 export function clearSelection(): void {

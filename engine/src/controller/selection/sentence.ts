@@ -1,5 +1,5 @@
 import { getSentenceRangeOffsets } from '../../sentence'
-import { snapshotBlockOf } from '../../shared/contextSnapshot'
+import { SNAPSHOT_BLOCK_RE, snapshotBlockOf } from '../../shared/contextSnapshot'
 import { rangeFromTextOffsets, resolveSelectionOffsets } from '../../shared/textOffsets'
 
 /** The paragraph around a range: the text in which its sentence is looked for. */
@@ -8,9 +8,22 @@ export function getContextRoot(range: Range): Element {
   return snapshotBlockOf(range, doc) ?? doc.body
 }
 
+/**
+ * The text of a paragraph as its sentences run, letter for letter. A line end would end a sentence, but
+ * in the source of most books it is a mere space; between the paragraphs of a longer text it is not.
+ */
+export function sentenceText(root: Element): string {
+  const { whiteSpace = '' } = root.ownerDocument.defaultView?.getComputedStyle(root) ?? {}
+  const inner = Array.from(root.querySelectorAll('*'))
+  const keepsLines =
+    /pre|break-spaces/.test(whiteSpace) ||
+    inner.some(({ tagName }) => SNAPSHOT_BLOCK_RE.test(tagName.toUpperCase()))
+  return keepsLines ? root.textContent : root.textContent.replaceAll('\n', ' ')
+}
+
 /** The sentence in which a range begins, within its paragraph. */
 export function sentenceAround(range: Range, root = getContextRoot(range)): Range | null {
   const { selStart } = resolveSelectionOffsets(root, range)
-  const offsets = getSentenceRangeOffsets(root.textContent, selStart)
+  const offsets = getSentenceRangeOffsets(sentenceText(root), selStart)
   return offsets ? rangeFromTextOffsets(root, offsets.start, offsets.end) : null
 }

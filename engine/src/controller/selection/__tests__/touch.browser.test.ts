@@ -53,6 +53,16 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
   expect((await reader.next('onSelectionEnd')).text).toBe('w0x0x1')
 })
 
+test.each([
+  ['p', 'They sail to the ship at dawn.'],
+  ['pre', 'to the ship at dawn.'],
+])('the sentence in a <%s> goes as far as it is shown', async (tag, contextText) => {
+  const body = `<${tag}>Hush. They <i>sail</i>\nto the ship at dawn.</${tag}>`
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
+  await tap(placeOf(reader, 'ship'))
+  expect(await reader.next('onSelectionEnd')).toMatchObject({ text: 'ship', contextText })
+})
+
 test('words on pages of a fixed size are found where they are shown', async () => {
   const words = `<p style="position: absolute; left: 400px; top: 700px">${sentence(1, 1)}</p>`
   const page = { width: 1000, height: 1500 }
