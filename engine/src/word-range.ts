@@ -1,26 +1,22 @@
+import { getDirection } from './paginator/direction'
 import { isMarkSpan } from './shared/markSpan'
 import { isElement, isText } from './shared/nodeKinds'
 import { hasJoiningApostrophe } from './shared/words'
 
-/** Letters, digits and what joins them into one word, tested one UTF-16 unit at a time. */
-export const WORD_CHAR_RE = /[\p{L}\p{N}'_-]/u
+/** Letters with their accents, digits and what joins them into one word, tested one UTF-16 unit at a time. */
+export const WORD_CHAR_RE = /[\p{L}\p{M}\p{N}'_-]/u
 
 export function isWordChar(char: string | undefined): boolean {
   return Boolean(char) && WORD_CHAR_RE.test(char!)
 }
 
 /**
- * Widens a range to the word around its start, within its text node. Marks of single words end at
- * apostrophes, but "whale's" is one word with and without a mark.
+ * Widens a range to the word around its start. An element of the book that begins or ends within a word
+ * cuts it; the reader's own marks do not.
  */
 export function expandRangeToWord(range: Range): void {
-  if (!isText(range.startContainer)) {
-    const child = range.startContainer.childNodes[range.startOffset]
-    if (!child || !isText(child)) return
-    range.setStart(child, 0)
-    range.collapse(true)
-  }
-  const node = range.startContainer as Text
+  const node = enterText(range)
+  if (!node) return
   const before = textsBeside(node, 'previousSibling').reverse()
   const texts = [...before, node, ...textsBeside(node, 'nextSibling')]
   const data = texts.map((text) => text.data).join('')
@@ -40,34 +36,6 @@ export function expandRangeToWord(range: Range): void {
   }
 }
 
-/** The typographic apostrophe also closes quotations, so it counts only between letters. */
-function isInWord(text: string, index: number): boolean {
-  const char = text[index]
-  if (char === '’') return hasJoiningApostrophe(text.slice(Math.max(0, index - 1), index + 2))
-  return isWordChar(char)
-}
-
-/** The texts on one side, nearest first, that only a mark at an apostrophe parts from this one. */
-function textsBeside(text: Text, side: 'previousSibling' | 'nextSibling'): Text[] {
-  const next = textBehindMark(text, side)
-  if (!next) return []
-  const [left, right] = side === 'nextSibling' ? [text, next] : [next, text]
-  const joint = left.data.slice(-2) + right.data.slice(0, 2)
-  return hasJoiningApostrophe(joint) ? [next, ...textsBeside(next, side)] : []
-}
-
-function textBehindMark(text: Text, side: 'previousSibling' | 'nextSibling'): Text | null {
-  let node: Node = text
-  while (!node[side] && node.parentElement && isMarkSpan(node.parentElement)) {
-    node = node.parentElement
-  }
-  let next: Node | null = node[side]
-  while (next && isElement(next) && isMarkSpan(next)) {
-    next = side === 'nextSibling' ? next.firstChild : next.lastChild
-  }
-  return next && isText(next) ? next : null
-}
-
 /**
  * The word under a point of the document's viewport. The selection stays untouched: on Android even
  * one set by a script brings up the system's handles.
@@ -75,7 +43,7 @@ function textBehindMark(text: Text, side: 'previousSibling' | 'nextSibling'): Te
 export function getWordRangeAtPoint(doc: Document, x: number, y: number): Range | null {
   if (isLookupFree(doc, x, y)) return null
   const range = caretAt(doc, x, y)
-  if (!range) return null
+  if (!range || !isOnText(range, x, y)) return null
   expandRangeToWord(range)
   const text = range.toString().trim()
   return text && !/\s/.test(text) ? range : null
@@ -99,4 +67,66 @@ export function caretAt(doc: Document, x: number, y: number): Range | null {
   const range = doc.createRange()
   range.setStart(position.offsetNode, position.offset)
   return range
+}
+
+/**
+ * Whether a point lies on one of the characters beside a caret, or in the space between two lines. The
+ * browser finds a caret for every point, also on the margins.
+ */
+function isOnText(caret: Range, x: number, y: number): boolean {
+  const node = enterText(caret)
+  if (!node) return false
+  const doc = node.ownerDocument
+  const characters = doc.createRange()
+  characters.setStart(node, Math.max(0, caret.startOffset - 1))
+  characters.setEnd(node, Math.min(node.length, caret.startOffset + 1))
+  const style = doc.defaultView?.getComputedStyle(node.parentElement!)
+  const size = Number.parseFloat(style?.fontSize ?? '') || 0
+  const [across, along] = [0.6 * size, 0.3 * size]
+  const [slackX, slackY] = getDirection(doc).vertical ? [across, along] : [along, across]
+  return [...characters.getClientRects()].some(
+    ({ left, right, top, bottom }) =>
+      x >= left - slackX && x <= right + slackX && y >= top - slackY && y <= bottom + slackY,
+  )
+}
+
+/** The text in which a range begins; one that begins before a text is moved to its start. */
+function enterText(range: Range): Text | null {
+  const { startContainer, startOffset } = range
+  if (isText(startContainer)) return startContainer
+  const child = startContainer.childNodes[startOffset]
+  if (!child || !isText(child)) return null
+  range.setStart(child, 0)
+  range.collapse(true)
+  return child
+}
+
+/** Two signs need a look at their neighbours: ’ also closes quotations, and -- is a dash. */
+function isInWord(text: string, index: number): boolean {
+  const around = text.slice(Math.max(0, index - 1), index + 2)
+  if (text[index] === '’') return hasJoiningApostrophe(around)
+  return isWordChar(text[index]) && !(text[index] === '-' && around.includes('--'))
+}
+
+/** The texts on one side, nearest first, that only marks part from this one, as far as a word can reach. */
+function textsBeside(text: Text, side: 'previousSibling' | 'nextSibling'): Text[] {
+  const texts: Text[] = []
+  let next = textBehindMark(text, side)
+  while (next) {
+    texts.push(next)
+    next = /\s/.test(next.data) ? null : textBehindMark(next, side)
+  }
+  return texts
+}
+
+function textBehindMark(text: Text, side: 'previousSibling' | 'nextSibling'): Text | null {
+  let node: Node = text
+  while (!node[side] && node.parentElement && isMarkSpan(node.parentElement)) {
+    node = node.parentElement
+  }
+  let next: Node | null = node[side]
+  while (next && isElement(next) && isMarkSpan(next)) {
+    next = side === 'nextSibling' ? next.firstChild : next.lastChild
+  }
+  return next && isText(next) ? next : null
 }

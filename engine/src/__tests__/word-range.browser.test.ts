@@ -36,11 +36,35 @@ test.each([
   ['the <span class="tcl-2">sh|ip</span>’s <span class="tcl-3">boat</span>', 'ship’s'],
   ['at <span class="tcl-2">eight</span> o’<span class="wlm-1">cl|ock</span>', 'o’clock'],
   ['a state-of-the-a|rt ship', 'state-of-the-art'],
+  [
+    'a <span class="tcl-2">state</span>-of-the-<span class="tcl-3">a|rt</span> ship',
+    'state-of-the-art',
+  ],
+  ['<span class="tcl-2">white</span> |<span class="tcl-3">whale</span>', 'white'],
+  ['the land--an|d the sea', 'and'],
   ['the ship|, at last', 'ship'],
   ['<b>Res</b>ilien|ce wins', 'ilience'],
   ['“É|tude”', 'Étude'],
+  ['a nai\u0308ve| man', 'nai\u0308ve'],
   ['one &nbsp; &nbsp;| &nbsp; two', undefined],
   ['<div data-nuvik-no-lookup><span>chi|p</span></div>', undefined],
 ])('a tap on %s', (marked, word) => {
   expect(tap(marked)).toBe(word)
+})
+
+test('a tap beside the text finds no word', () => {
+  const doc = chapter('<p style="margin: 60px 40px; line-height: 2.4">Call me<br>Ishmael</p>')
+  const text = doc.createRange()
+  text.selectNodeContents(doc.querySelector('p')!)
+  const { left, right, top, bottom } = text.getBoundingClientRect()
+  const wordAt = (x: number, y: number) => getWordRangeAtPoint(doc, x, y)?.toString()
+  const middle = (top + bottom) / 2
+  expect([wordAt(left + 5, middle - 2), wordAt(left + 5, middle + 2)]).toEqual(['Call', 'Ishmael'])
+  const beside = [
+    [left - 20, top + 5],
+    [right + 20, bottom - 5],
+    [left + 5, top - 30],
+    [left + 5, bottom + 30],
+  ] as const
+  expect(beside.map(([x, y]) => wordAt(x, y))).toEqual([undefined, undefined, undefined, undefined])
 })

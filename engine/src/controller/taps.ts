@@ -16,11 +16,14 @@ export function onClickView({ x, y, index }: ViewEvents['click-view']): void {
   if (!cardVisible) {
     // What has just been selected is reported by the selection itself.
     if (doc.getSelection()?.isCollapsed === false) return
-    const point = toChapterPoint(framePlacement(doc), { x, y })
-    const word = getWordRangeAtPoint(doc, point.x, point.y)
-    if (word) {
-      handleSelection(view, doc, index ?? chapter?.index ?? 0, word, 'tap')
-      return
+    // A margin belongs to no chapter, though text can go on there out of sight.
+    if (index !== null) {
+      const point = toChapterPoint(framePlacement(doc), { x, y })
+      const word = getWordRangeAtPoint(doc, point.x, point.y)
+      if (word) {
+        handleSelection(view, doc, index, word, 'tap')
+        return
+      }
     }
   }
   sendToHost('onClick', toFractions({ x, y }))
