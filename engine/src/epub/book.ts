@@ -9,7 +9,7 @@ import type {
 } from '../shared/book'
 import { isExternalLink } from '../shared/externalLink'
 import { getPageSpread } from '../shared/pageSpread'
-import { parseMarkup } from '../shared/parseMarkup'
+import { parseMarkup, XHTML } from '../shared/parseMarkup'
 import type { BookFiles } from '../shared/zipLoader'
 import { bookMetadata, type EpubMetadata } from './bookMetadata'
 import { hideContentsPages } from './contentsPages'
@@ -21,10 +21,11 @@ import { MediaOverlay } from './mediaOverlay'
 import { getIdentifier, getMetadata, type ParsedMetadata } from './metadata'
 import { readNavigation } from './navigation'
 import { type ManifestItem, Resources } from './package'
-import { resolveURL } from './paths'
+import { decodePath, resolveURL } from './paths'
 import { NS, readOptionalXml, readXml } from './xml'
 
 const PACKAGE_TYPE = 'application/oebps-package+xml'
+const SHOWN_AS_CHAPTER = /^(text\/html$|image\/|audio\/|video\/)/
 const BOOKMARKS_PREFIX = 'encoding=json+base64:'
 
 /** An EPUB book of version 2 or 3. `init` reads it once; only then are the other members there. */
@@ -84,16 +85,16 @@ export class EPUB implements EngineBook, BookFiles {
     return this
   }
 
-  loadText(name: string) {
-    return this.#files.loadText(name)
+  loadText(path: string) {
+    return this.#files.loadText(this.#nameOf(path))
   }
 
-  loadBlob(name: string, type?: string) {
-    return this.#files.loadBlob(name, type)
+  loadBlob(path: string, type?: string) {
+    return this.#files.loadBlob(this.#nameOf(path), type)
   }
 
-  getSize(name: string) {
-    return this.#files.getSize(name)
+  getSize(path: string) {
+    return this.#files.getSize(this.#nameOf(path))
   }
 
   /** Sends "load" and "data" whenever a file of the book is about to be shown. */
@@ -111,7 +112,7 @@ export class EPUB implements EngineBook, BookFiles {
 
   resolveHref(href: string): NavigationTarget | undefined {
     const [path = '', fragment] = href.split('#')
-    const item = this.resources.getItemByHref(decodeURI(path))
+    const item = this.resources.getItemByHref(decodePath(path))
     if (!item) return undefined
     return {
       index: this.#sectionIndexes.get(item.id) ?? -1,
@@ -155,6 +156,16 @@ export class EPUB implements EngineBook, BookFiles {
     this.#loader.destroy()
   }
 
+  /** Paths keep the escapes of "&", "#" and the like, which the names of files seldom have. */
+  #nameOf(path: string): string {
+    if (!path.includes('%') || this.#files.getSize(path) > 0) return path
+    try {
+      return decodeURIComponent(path)
+    } catch {
+      return path
+    }
+  }
+
   async #findPackage(): Promise<string> {
     const container = await readXml(this, 'META-INF/container.xml')
     if (!container) throw new Error('Failed to load container file')
@@ -173,6 +184,8 @@ export class EPUB implements EngineBook, BookFiles {
         continue
       }
       if (this.#encryption.isUnreadable(item.href)) throw new Error('This book is copy-protected')
+      // Old and careless books call their pages all sorts of things, which a frame would show as source.
+      if (!SHOWN_AS_CHAPTER.test(item.mediaType)) item.mediaType = XHTML
       if (!this.#sectionIndexes.has(idref)) this.#sectionIndexes.set(idref, this.sections.length)
       this.sections.push({
         id: item.href,

@@ -1,7 +1,7 @@
 import { isExternalLink } from '../shared/externalLink'
 import { harmlessMarkup, textBlob } from '../shared/harmlessDocument'
 import { type AddressedResource, ObjectAddresses } from '../shared/objectAddresses'
-import { HTML, parseMarkup, XHTML } from '../shared/parseMarkup'
+import { HTML, markupType, parseMarkup, SVG, XHTML } from '../shared/parseMarkup'
 import type { BookFiles } from '../shared/zipLoader'
 import { replaceCSS } from './css'
 import type { ManifestItem, Resources } from './package'
@@ -9,7 +9,6 @@ import { resolveURL } from './paths'
 import { replaceReferences } from './references'
 
 const SCRIPT = /\/(x-)?(javascript|ecmascript)/
-const MARKUP = new Set<string>([XHTML, HTML, 'image/svg+xml'])
 const CSS = 'text/css'
 const UNKNOWN = 'application/octet-stream'
 
@@ -18,7 +17,7 @@ const TYPES_BY_EXTENSION = new Map([
   ['jpeg', 'image/jpeg'],
   ['png', 'image/png'],
   ['gif', 'image/gif'],
-  ['svg', 'image/svg+xml'],
+  ['svg', SVG],
   ['webp', 'image/webp'],
   ['css', CSS],
 ])
@@ -84,8 +83,9 @@ export class Loader {
     const { type, allow, data } = detail
     if (!allow || SCRIPT.test(type)) return undefined
     if (this.#addresses.isCircular(href, holder)) {
-      // A document that shows itself, by whatever detour, gets its own file as it is.
-      const load = () => this.#blob(href, data ?? this.#files.loadBlob(href, type), type)
+      // A document that shows itself, by whatever detour, gets its file with the references as written.
+      const own = { href, mediaType: type }
+      const load = () => this.#blob(href, data ?? this.#loadHarmless(own), type)
       return this.#addresses.hold(`unchanged:${href}`, load, holder)
     }
     const load = async (resource: AddressedResource) => {
@@ -103,8 +103,9 @@ export class Loader {
     const item = this.#resources.getItemByHref(path)
     try {
       if (item) return String((await this.#loadItem(item, holder)) ?? null)
-      const type = TYPES_BY_EXTENSION.get(path.slice(path.lastIndexOf('.') + 1).toLowerCase())
-      const load = () => this.#blob(path, this.#files.loadBlob(path, type), type ?? UNKNOWN)
+      const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+      const mediaType = TYPES_BY_EXTENSION.get(extension) ?? UNKNOWN
+      const load = () => this.#blob(path, this.#loadHarmless({ href: path, mediaType }), mediaType)
       return (await this.#addresses.hold(path, load, holder)) ?? reference
     } catch (error) {
       console.warn(`Failed to load resource${item ? '' : ' not in manifest'}: ${path}`, error)
@@ -113,18 +114,26 @@ export class Loader {
   }
 
   async #loadReplaced(item: ManifestItem, resource: AddressedResource): Promise<Content> {
-    const { href, mediaType } = item
     const load = (reference: string) => this.#loadHref(reference, resource)
     const { isFixedLayout } = this
-    if (mediaType === CSS) {
-      return replaceCSS((await this.#files.loadText(href)) ?? '', load, { isFixedLayout })
+    if (item.mediaType === CSS) {
+      return replaceCSS((await this.#files.loadText(item.href)) ?? '', load, { isFixedLayout })
     }
-    if (!MARKUP.has(mediaType)) return this.#files.loadBlob(href, mediaType)
-    const text = await this.#files.loadText(href)
+    return this.#loadHarmless(item, (doc) => replaceReferences(doc, load, { isFixedLayout }))
+  }
+
+  /** The file as it is; but nothing that could run is left in markup, which can be changed before. */
+  async #loadHarmless(
+    item: Pick<ManifestItem, 'href' | 'mediaType'>,
+    change?: (doc: Document) => Promise<void>,
+  ): Promise<Content> {
+    const parserType = markupType(item.mediaType)
+    if (!parserType) return this.#files.loadBlob(item.href, item.mediaType)
+    const text = await this.#files.loadText(item.href)
     if (!text) return undefined
-    const { doc, type } = parseMarkup(text, mediaType as DOMParserSupportedType)
-    item.mediaType = type
-    await replaceReferences(doc, load, { isFixedLayout })
+    const { doc, type } = parseMarkup(text, parserType)
+    if (type === HTML) item.mediaType = HTML
+    await change?.(doc)
     return harmlessMarkup(doc)
   }
 

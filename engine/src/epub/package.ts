@@ -27,6 +27,11 @@ export interface GuideReference extends LandmarkItem {
   href: string
 }
 
+/** Browsers overlook letter case, blanks and parameters in a type, so two ways to write it mean one. */
+function plainType(mediaType: string | null): string {
+  return (mediaType ?? '').split(';', 1)[0]!.trim().toLowerCase()
+}
+
 /** What the package document says the book is made of. */
 export class Resources {
   readonly manifest: ManifestItem[]
@@ -60,7 +65,7 @@ export class Resources {
       .map((item) => ({
         href: resolveURL(item.getAttribute('href')!, path),
         id: item.getAttribute('id'),
-        mediaType: item.getAttribute('media-type') ?? '',
+        mediaType: plainType(item.getAttribute('media-type')),
         properties: words(item.getAttribute('properties')),
         mediaOverlay: item.getAttribute('media-overlay'),
       }))

@@ -1,6 +1,6 @@
 import { harmlessMarkup, textBlob } from '../shared/harmlessDocument'
 import { type AddressedResource, ObjectAddresses } from '../shared/objectAddresses'
-import { HTML, parseMarkup, XHTML } from '../shared/parseMarkup'
+import { markupType, parseMarkup, SVG } from '../shared/parseMarkup'
 import {
   findResources,
   parseResource,
@@ -9,7 +9,6 @@ import {
 } from './kindleAddresses'
 
 const CSS = 'text/css'
-const SVG = 'image/svg+xml'
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
 
 interface Source {
@@ -70,14 +69,15 @@ export class KindleResources {
 
   async #loadBlob(reference: string, self: AddressedResource): Promise<Blob> {
     const resource = parseResource(reference)
-    const { type } = resource
+    const type = resource.type?.toLowerCase() ?? ''
+    const parserType = markupType(type)
     const bytes = await this.#source.loadBytes(resource)
-    if (type !== CSS && type !== SVG && type !== XHTML && type !== HTML) {
+    if (!parserType && type !== CSS) {
       return new Blob([bytes as Uint8Array<ArrayBuffer>], { type })
     }
     const text = await this.#replaceAll(this.#source.decode(bytes), self)
-    if (type === CSS) return textBlob(text, type)
-    const { doc, type: parsedType } = parseMarkup(text, type)
+    if (!parserType) return textBlob(text, type)
+    const { doc, type: parsedType } = parseMarkup(text, parserType)
     if (type === SVG && doc.getElementsByTagNameNS(SVG_NAMESPACE, 'image').length) {
       this.#drawings.set(reference, doc.documentElement)
     }

@@ -1,6 +1,6 @@
 import lora from '@fontsource/lora/files/lora-latin-400-normal.woff2?url'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { EpubSource } from '../../../../tests/fixtures/epub'
+import { type EpubSource, epubEntries } from '../../../../tests/fixtures/epub'
 import { pngImage } from '../../../../tests/fixtures/image'
 import { fromRange, joinIndir } from '../../epubcfi'
 import type { EPUB } from '../book'
@@ -133,6 +133,66 @@ test('shows what is left of a damaged book', async () => {
   expect((await book.sections[1]!.createDocument!()).body.textContent).toContain('Fish & chips')
   expect((await show(book, 1)).body.textContent).toContain('Fish & chips')
   expect((await show(book, 2)).body.childNodes.length).toBe(0)
+})
+
+/** Whether something in a book has run; the tests themselves stand in a frame. */
+const hasRun = () => 'ranInBook' in window.top!
+const RUN = 'top.ranInBook = 1'
+
+test.each(['text/xml', 'TEXT/HTML; charset=utf-8', 'text/x-oeb1-document', ''])(
+  'a chapter of the type "%s" is a page like any other',
+  async (type) => {
+    const source: EpubSource = {
+      chapters: [{ body: `<p>Text</p><img src="../a.png"/><script>${RUN}</script>` }],
+      files: { 'a.png': pngImage(2, 2) },
+    }
+    const declared = /(chapter-1.xhtml" media-type=)"[^"]*"/
+    const book = await openEpub(source, edited(source, PACKAGE, declared, `$1"${type}"`))
+    const doc = await show(book, 0)
+    expect(doc.querySelector('p')?.textContent).toBe('Text')
+    expect(doc.querySelector('img')?.naturalWidth).toBe(2)
+    expect((await book.sections[0]!.createDocument!()).querySelector('p')).not.toBeNull()
+    expect(hasRun()).toBe(false)
+  },
+)
+
+test('nothing runs that a chapter shows in frames: itself, files of any type, unlisted ones', async () => {
+  const page = `<html xmlns="http://www.w3.org/1999/xhtml"><script>${RUN}</script></html>`
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" onload="${RUN}"/>`
+  const frames = ['page.xml', 'listed.svg', 'unlisted.svg', 'text/chapter-1.xhtml']
+  const source: EpubSource = {
+    chapters: [
+      {
+        body: `${frames.map((name) => `<iframe src="../${name}"></iframe>`).join('')}
+          <script>${RUN}</script>`,
+      },
+    ],
+    files: { 'page.xml': page, 'listed.svg': drawing },
+  }
+  const listed = edited(source, PACKAGE, 'application/octet-stream', 'application/xml')
+  const book = await openEpub(source, { ...listed, 'OEBPS/unlisted.svg': drawing })
+  const doc = await show(book, 0)
+  const addresses = [...doc.querySelectorAll('iframe')].map(({ src }) => src)
+  expect(addresses).toEqual(frames.map(() => expect.stringMatching('^blob:')))
+  expect(hasRun()).toBe(false)
+})
+
+test('finds files whose names hold what addresses must escape', async () => {
+  const source = titled('One', 'Two')
+  const rename = (text: string) =>
+    text.replaceAll('chapter-1', 'Q%26A%20%231').replaceAll('chapter-2', '50%25')
+  const entries = epubEntries(source)
+  const names = [PACKAGE, 'OEBPS/nav.xhtml']
+  const book = await openEpub(source, {
+    ...Object.fromEntries(names.map((name) => [name, rename(entries[name] as string)])),
+    'OEBPS/text/Q&A #1.xhtml': entries['OEBPS/text/chapter-1.xhtml']!,
+    'OEBPS/text/50%.xhtml': entries['OEBPS/text/chapter-2.xhtml']!,
+  })
+  for (const [index, { label, href }] of book.toc!.entries()) {
+    expect(book.resolveHref(href!)?.index).toBe(index)
+    expect(book.sections[index]!.size).toBeGreaterThan(0)
+    expect((await show(book, index)).body.textContent).toBe(label)
+  }
 })
 
 const EMPTY = titled('One')

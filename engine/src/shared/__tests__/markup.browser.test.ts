@@ -21,6 +21,10 @@ test.each([
   ],
   ['<html xmlns="http://www.w3.org/1999/xhtml"><body><p>one<br>two</p></body></html>', 'text/html'],
   ['<html><body><p>one<br/>two</p></body></html>', 'text/html'],
+  [
+    '<html><head><title/><script src="a.js" /></head><body><p>one<br>two</p></body></html>',
+    'text/html',
+  ],
 ])('%s is read as %s', (text, type) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const parsed = parseMarkup(text)
