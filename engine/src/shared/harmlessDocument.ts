@@ -1,21 +1,37 @@
+import { HTML } from './parseMarkup'
+
 /**
  * Books are foreign input, shown in frames of the reader's own origin: nothing in a section document
  * may run. Elements are emptied and attributes dropped, but no element is ever removed, because
  * stored positions count them.
+ * @returns whether there was anything to take away
  */
-function makeHarmless(doc: Document): void {
-  for (const node of [...doc.childNodes]) {
-    if (node.nodeType === Node.PROCESSING_INSTRUCTION_NODE && !isPlainStyleSheet(node)) {
-      node.remove()
-    }
-  }
-  disarm(doc, doc.contentType === 'text/html')
+function makeHarmless(doc: Document): boolean {
+  const instructions = [...doc.childNodes].filter(
+    (node) => node.nodeType === Node.PROCESSING_INSTRUCTION_NODE && !isPlainStyleSheet(node),
+  )
+  for (const instruction of instructions) instruction.remove()
+  return disarm(doc, doc.contentType === HTML) || instructions.length > 0
 }
 
 /** The markup to show a section document from: harmless, and read back as the same tree. */
 export function harmlessMarkup(doc: Document): string {
   makeHarmless(doc)
-  if (doc.contentType !== 'text/html') return new XMLSerializer().serializeToString(doc)
+  if (doc.contentType !== HTML) return new XMLSerializer().serializeToString(doc)
+  let markup = writeHtml(doc)
+  if (!doc.querySelector('svg, math')) return markup
+  // In drawings and formulas the parser may take for elements what it took for text before.
+  for (let reading = 0; reading < MOST_READINGS; reading++) {
+    const again = new DOMParser().parseFromString(markup, HTML)
+    if (!makeHarmless(again)) return markup
+    markup = writeHtml(again)
+  }
+  throw new Error('A chapter changes its meaning whenever it is read')
+}
+
+const MOST_READINGS = 5
+
+function writeHtml(doc: Document): string {
   for (const block of doc.querySelectorAll('pre, textarea, listing')) {
     // The parser drops one line feed at the start of these, which would shift every offset in them.
     if (block.firstChild?.nodeValue?.startsWith('\n')) block.prepend('\n')
@@ -29,18 +45,26 @@ export function textBlob(text: string, type: string): Blob {
   return new Blob(['\uFEFF', text], { type })
 }
 
-function disarm(root: ParentNode, isHtml: boolean): void {
+/** @returns whether there was anything to take away */
+function disarm(root: ParentNode, isHtml: boolean): boolean {
+  let found = false
   for (const element of root.querySelectorAll('*')) {
     const name = element.localName.toLowerCase()
     for (const attribute of [...element.attributes]) {
-      if (isArmed(name, attribute)) element.removeAttributeNode(attribute)
+      if (!isArmed(name, attribute)) continue
+      element.removeAttributeNode(attribute)
+      found = true
     }
-    if (name === 'script') element.textContent = ''
-    // Parsed as elements here but as text in a frame, where a quoted end tag would set the rest free.
-    if (name === 'noscript' && isHtml) element.textContent = ''
+    // A noscript is parsed as elements here but as text in a frame, where a quoted end tag would set
+    // the rest free.
+    if ((name === 'script' || (name === 'noscript' && isHtml)) && element.hasChildNodes()) {
+      element.replaceChildren()
+      found = true
+    }
     // A frame may turn a template into a live shadow tree.
-    if (element instanceof HTMLTemplateElement) disarm(element.content, isHtml)
+    if (element instanceof HTMLTemplateElement) found = disarm(element.content, isHtml) || found
   }
+  return found
 }
 
 const ADDRESSES = new Set('href src action formaction data poster to from by values'.split(' '))

@@ -55,6 +55,14 @@ test.each([
   expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
 })
 
+test('a book cannot hide code that only comes out when its markup is read again', async () => {
+  const source = `<form><math><mtext></form><form><mglyph><style></math><img src=data:, onerror=${RUN}>`
+  const doc = parse(source, HTML)
+  expect(doc.querySelector('img')).toBeNull()
+  expect(parse(doc.documentElement.outerHTML, HTML).querySelector('[onerror]')).not.toBeNull()
+  expect(parse(harmlessMarkup(doc), HTML).querySelector('[onerror]')).toBeNull()
+})
+
 test.each([
   [HTML, '<!DOCTYPE html><html><head><meta charset="windows-1252">'],
   [
