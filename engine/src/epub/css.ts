@@ -3,7 +3,7 @@ export type LoadReference = (reference: string) => Promise<string>
 
 // Addresses in url(...), and those of imports written as plain strings.
 const REFERENCES =
-  /url\(\s*(?:"([^"\n]*)"|'([^'\n]*)'|["']?([^"'\n]*?)["']?)\s*\)|(@import)\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
+  /url\((?:\s*"([^"\n]*)"\s*|\s*'([^'\n]*)'\s*|([^()]*))\)|(@import)\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
 
 /**
  * Points a style sheet's references to loaded resources and turns its sizes into relative ones, except
@@ -22,7 +22,7 @@ export async function replaceCSS(
   let end = 0
   for (const match of css.matchAll(REFERENCES)) {
     const [whole, double, single, bare, atImport, importDouble, importSingle] = match
-    const reference = double ?? single ?? bare ?? importDouble ?? importSingle ?? ''
+    const reference = double ?? single ?? bare?.trim() ?? importDouble ?? importSingle ?? ''
     const address = `"${(await load(reference)).replaceAll('"', '%22')}"`
     result += adapt(css.slice(end, match.index))
     result += atImport ? `${atImport} ${address}` : `url(${address})`
@@ -55,13 +55,24 @@ const ROOT_FONT_SIZE = 16
  */
 function adaptSizes(css: string): string {
   const { innerWidth, innerHeight } = globalThis.window ?? { innerWidth: 800, innerHeight: 600 }
-  return css
-    .replace(/(\d*\.?\d+)vw/g, (_, share) => `${(Number(share) * innerWidth) / 100}px`)
-    .replace(/(\d*\.?\d+)vh/g, (_, share) => `${(Number(share) * innerHeight) / 100}px`)
-    .replace(
-      FONT_SIZE_KEYWORD,
-      (_, keyword: string, next) =>
-        `font-size: ${KEYWORD_SIZES.get(keyword.toLowerCase())}px${next}`,
-    )
-    .replace(/(\d*\.?\d+)px/g, (_, pixels) => `${Number(pixels) / ROOT_FONT_SIZE}em`)
+  const pixels = (value: number, unit: string) => {
+    if (unit === 'px') return value
+    return (value * (unit === 'vw' ? innerWidth : innerHeight)) / 100
+  }
+  return (
+    css
+      .replace(
+        FONT_SIZE_KEYWORD,
+        (_, keyword: string, next) =>
+          `font-size: ${relative(KEYWORD_SIZES.get(keyword.toLowerCase())!)}${next}`,
+      )
+      // Takes every number whole, with a unit or not: a search for units alone starts at every digit.
+      .replace(/(\d*\.?\d+)(px|vw|vh)?/g, (number, value, unit) =>
+        unit ? relative(pixels(Number(value), unit)) : number,
+      )
+  )
+}
+
+function relative(pixels: number): string {
+  return `${pixels / ROOT_FONT_SIZE}em`
 }

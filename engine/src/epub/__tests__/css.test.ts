@@ -36,6 +36,13 @@ test('leaves the sizes of fixed pages alone', async () => {
   expect(await replaceCSS(css, load, { isFixedLayout: true })).toBe(css.replace('-epub-', ''))
 })
 
+test.each([
+  ['digits', '7'.repeat(5000)],
+  ['blanks', `a { src: url(${' '.repeat(5000)}`],
+])('a style sheet with thousands of %s takes no time', async (_, css) => {
+  expect(await replaceCSS(css, load)).toBe(css)
+})
+
 test('reads the candidates of a srcset and replaces their addresses', async () => {
   const srcset = ' a.png, data:image/png;base64,AA== 2x,b.png 480w calc(1, 2), c.png,'
   expect(parseSrcset(srcset)).toEqual([
