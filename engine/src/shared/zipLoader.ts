@@ -1,7 +1,8 @@
 import { type FileEntry, Reader, ZipReader } from '@zip.js/zip.js/lib/zip-core-custom.js'
-import { Inflate } from 'fflate'
 import { makeBlobReader, type ReadBytes } from './blobReader'
 import type { MaybePromise } from './book'
+import { decodeText } from './decodeText'
+import { inflate } from './inflate'
 
 /** How a book reads the files it is made of, by their path from the root of its container. */
 export interface BookFiles {
@@ -33,7 +34,7 @@ export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
     entries,
     loadText: (name) =>
       load(name, async (content) =>
-        new TextDecoder().decode(content instanceof Blob ? await content.arrayBuffer() : content),
+        decodeText(content instanceof Blob ? new Uint8Array(await content.arrayBuffer()) : content),
       ),
     loadBlob: (name, type) => load(name, (content) => new Blob([content], { type })),
     getSize: (name) => byName.get(name)?.uncompressedSize ?? 0,
@@ -62,8 +63,6 @@ const HEADER_LENGTH = 30
 const USUAL_EXTRA = 64
 const STORED = 0
 const DEFLATED = 8
-/** Input is inflated in steps of this size, so that a file that swells is noticed early. */
-const STEP = 64 * 1024
 
 /** The library's own reading of an entry costs several times the inflating, chapter after chapter. */
 async function readEntry(archive: Blob, read: ReadBytes, entry: FileEntry): Promise<Content> {
@@ -83,28 +82,26 @@ async function readEntry(archive: Blob, read: ReadBytes, entry: FileEntry): Prom
   if (offset + end > archive.size) throw new Error(`${filename} is damaged`)
   if (isStored) return archive.slice(offset + start, offset + end)
   const isWhole = end <= bytes.length
-  return inflate(
+  return unpack(
     entry,
     isWhole ? bytes.subarray(start, end) : await read(offset + start, offset + end),
   )
 }
 
-function inflate(
+async function unpack(
   { filename, uncompressedSize }: FileEntry,
-  packed: Uint8Array,
-): Uint8Array<ArrayBuffer> {
+  packed: Uint8Array<ArrayBuffer>,
+): Promise<Uint8Array<ArrayBuffer>> {
   if (uncompressedSize > LARGEST_ENTRY) throw new Error(`${filename} is too large`)
   const content = new Uint8Array(uncompressedSize)
   let length = 0
-  const stream = new Inflate((chunk) => {
-    if (length + chunk.length > uncompressedSize) {
-      throw new Error(`${filename} is larger than it says`)
-    }
-    content.set(chunk, length)
-    length += chunk.length
-  })
-  for (let at = 0; at < packed.length; at += STEP) {
-    stream.push(packed.subarray(at, at + STEP), at + STEP >= packed.length)
+  try {
+    await inflate(packed, (piece) => {
+      content.set(piece, length)
+      length += piece.length
+    })
+  } catch (error) {
+    throw new Error(`${filename} is damaged`, { cause: error })
   }
   if (length < uncompressedSize) throw new Error(`${filename} is damaged`)
   return content

@@ -1,6 +1,10 @@
 import { strToU8, type Zippable, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { makeZipLoader } from '../zipLoader'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
 
 const text = 'Thé '.repeat(50_000)
 const files: Zippable = {
@@ -33,6 +37,21 @@ test.each([
   ])
 })
 
+test('reads texts in the encoding they are in', async () => {
+  const bytes = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
+  const archive = zipSync({
+    'utf-16': bytes('\xff\xfeT\0h\0\xe9\0'),
+    named: bytes('<?xml version="1.0" encoding="windows-1252"?>Th\xe9'),
+    // Some name an encoding that they are not in.
+    misnamed: strToU8('<?xml version="1.0" encoding="windows-1252"?>Thé'),
+    torn: bytes('\xef\xbb\xbfTh\xe9'),
+  })
+  const { loadText } = await makeZipLoader(new Blob([archive]))
+  const texts = ['utf-16', 'named', 'misnamed', 'torn'].map(async (name) => loadText(name))
+  const ends = (await Promise.all(texts)).map((text) => text?.replace(/^<.*>/, ''))
+  expect(ends).toEqual(['Thé', 'Thé', 'Thé', 'Th\ufffd'])
+})
+
 /** The archive with another size written into its directory for the long text. */
 function claimingSize(size: number): Uint8Array<ArrayBuffer> {
   const bytes = archive.slice()
@@ -44,14 +63,19 @@ function claimingSize(size: number): Uint8Array<ArrayBuffer> {
 }
 
 test.each([
-  ['a file that inflates to more than it says', claimingSize(1000)],
-  ['a file too large to hold', claimingSize(2 ** 30)],
-  ['a file that ends early', claimingSize(300_000)],
-])('refuses %s', async (_, bytes) => {
-  const loader = await makeZipLoader(new Blob([bytes]))
-  await expect(async () => loader.loadText('a folder/long text.txt')).rejects.toThrow(
-    'a folder/long text.txt is',
-  )
+  ['inflates to more than it says', claimingSize(1000)],
+  ['is too large to hold', claimingSize(2 ** 30)],
+  ['ends early', claimingSize(300_000)],
+])('refuses a file that %s, with and without help of the platform', async (_, bytes) => {
+  for (const inflater of [DecompressionStream, undefined]) {
+    vi.stubGlobal('DecompressionStream', inflater)
+    const whole = await makeZipLoader(new Blob([archive]))
+    expect(await whole.loadText('a folder/long text.txt')).toBe(text)
+    const loader = await makeZipLoader(new Blob([bytes]))
+    await expect(async () => loader.loadText('a folder/long text.txt')).rejects.toThrow(
+      'a folder/long text.txt is',
+    )
+  }
 })
 
 test('refuses an archive that was cut short', async () => {
