@@ -47,14 +47,20 @@ export class MOBI extends PDB {
 
   override async open(file: Blob): Promise<KF8 | MOBI6> {
     await super.open(file)
-    this.headers = readHeaders(await super.loadRecord(0))
-    this.#resourceStart = this.headers.mobi.resourceStart
-    if (!this.headers.kf8) await this.#switchToKF8()
-    const { mobi, kf8 } = this.headers
-    this.#decoder = decoderOf(mobi.encoding)
-    this.#unpack = await this.#chooseDecompression()
-    this.#removeTrailingEntries = trailingEntryRemover(mobi.trailingFlags)
-    return kf8 ? new KF8(this, kf8).init() : new MOBI6(this).init()
+    const headers = readHeaders(await super.loadRecord(0))
+    this.#resourceStart = headers.mobi.resourceStart
+    const boundary = headers.exth?.boundary
+    if (!headers.kf8 && isPresent(boundary)) {
+      try {
+        const second = readHeaders(await super.loadRecord(boundary))
+        if (!second.kf8) throw new Error('Missing KF8 header')
+        return await this.#openPart(second, boundary)
+      } catch (error) {
+        console.warn(error)
+        console.warn('Failed to open KF8; falling back to MOBI')
+      }
+    }
+    return this.#openPart(headers, 0)
   }
 
   decode(bytes: Uint8Array): string {
@@ -121,18 +127,14 @@ export class MOBI extends PDB {
     }
   }
 
-  async #switchToKF8(): Promise<void> {
-    const boundary = this.headers.exth?.boundary
-    if (!isPresent(boundary)) return
-    try {
-      const headers = readHeaders(await super.loadRecord(boundary))
-      if (!headers.kf8) throw new Error('Missing KF8 header')
-      this.headers = headers
-      this.#start = boundary
-    } catch (error) {
-      console.warn(error)
-      console.warn('Failed to open KF8; falling back to MOBI')
-    }
+  async #openPart(headers: Headers, start: number): Promise<KF8 | MOBI6> {
+    const { mobi, kf8 } = headers
+    this.headers = headers
+    this.#start = start
+    this.#decoder = decoderOf(mobi.encoding)
+    this.#unpack = await this.#chooseDecompression()
+    this.#removeTrailingEntries = trailingEntryRemover(mobi.trailingFlags)
+    return kf8 ? new KF8(this, kf8).init() : new MOBI6(this).init()
   }
 
   async #chooseDecompression(): Promise<(packed: Uint8Array) => Uint8Array> {

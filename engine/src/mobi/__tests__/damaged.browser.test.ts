@@ -51,6 +51,7 @@ test.each<[string, MobiKind, Damage]>([
   ],
   ['has contents that cannot be read', 'kf8', write(244, 1)],
   ['has a damaged KF8 part', 'combined', (all) => all[recordWith(all, 'BOUNDARY') + 1]!.fill(0)],
+  ['breaks off in its KF8 part', 'combined', (all) => all.splice(recordWith(all, 'INDX'))],
 ])('a book that %s is read all the same', async (_, kind, damage) => {
   const { text } = await extractMobiText(buildMobi(BOOK, kind, damage))
   expect(text.split('\n\n').slice(0, 3)).toEqual([`One ${LONG}`, 'Two', 'Three'])
