@@ -18,7 +18,7 @@ function openingBench(kind: MobiKind, packing: Packing): Bench {
   let file: Blob
   let deflated: Uint8Array
   return {
-    name: `open a ${kind} book of 5 MB, packed by ${packing} (bare: inflate its text)`,
+    name: `open a MOBI book of 5 MB, ${kind} packed by ${packing} (bare: inflate its text)`,
     async setup() {
       const chapters = Array.from({ length: 100 }, (_, i) => chapter(i))
       const contents = chapters.map((_, i) => ({ title: `Chapter ${i}`, place: `c${i}` }))
