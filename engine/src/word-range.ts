@@ -11,8 +11,8 @@ export function isWordChar(char: string | undefined): boolean {
 }
 
 /**
- * Widens a range to the word around its start. An element of the book that begins or ends within a word
- * cuts it; the reader's own marks do not.
+ * Widens a range to the word around its start. Elements that begin or end within a word cut it; only the
+ * marks that the reader puts on the "whale" of "whale's" do not.
  */
 export function expandRangeToWord(range: Range): void {
   const node = enterText(range)
@@ -108,15 +108,16 @@ function isInWord(text: string, index: number): boolean {
   return isWordChar(text[index]) && !(text[index] === '-' && around.includes('--'))
 }
 
-/** The texts on one side, nearest first, that only marks part from this one, as far as a word can reach. */
+/** The texts on one side, nearest first, that a mark parts from this one at an apostrophe or a space. */
 function textsBeside(text: Text, side: 'previousSibling' | 'nextSibling'): Text[] {
-  const texts: Text[] = []
-  let next = textBehindMark(text, side)
-  while (next) {
-    texts.push(next)
-    next = /\s/.test(next.data) ? null : textBehindMark(next, side)
-  }
-  return texts
+  const next = textBehindMark(text, side)
+  if (!next) return []
+  const [left, right] = side === 'nextSibling' ? [text, next] : [next, text]
+  const joint = left.data.slice(-2) + right.data.slice(0, 2)
+  const edge = text.data.at(side === 'nextSibling' ? -1 : 0) ?? ''
+  // A tap on a space means the word that it touches.
+  const isJoined = hasJoiningApostrophe(joint) || /\s/.test(edge)
+  return isJoined ? [next, ...textsBeside(next, side)] : []
 }
 
 function textBehindMark(text: Text, side: 'previousSibling' | 'nextSibling'): Text | null {

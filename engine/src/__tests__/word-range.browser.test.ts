@@ -36,10 +36,6 @@ test.each([
   ['the <span class="tcl-2">sh|ip</span>’s <span class="tcl-3">boat</span>', 'ship’s'],
   ['at <span class="tcl-2">eight</span> o’<span class="wlm-1">cl|ock</span>', 'o’clock'],
   ['a state-of-the-a|rt ship', 'state-of-the-art'],
-  [
-    'a <span class="tcl-2">state</span>-of-the-<span class="tcl-3">a|rt</span> ship',
-    'state-of-the-art',
-  ],
   ['<span class="tcl-2">white</span> |<span class="tcl-3">whale</span>', 'white'],
   ['the land--an|d the sea', 'and'],
   ['the ship|, at last', 'ship'],

@@ -30,8 +30,9 @@ export function touchesWord(text: string, start: number, end: number): boolean {
 
 /** "Haven" in "haven't" and "re" in "they're" only look like words. */
 function isCutFromContraction(text: string, start: number, end: number): boolean {
-  // The word before an ending can stand in a mark already.
-  const isEnding = /^(?:\p{LC}|)['’]$/u.test(text.slice(Math.max(0, start - 2), start))
-  if (isEnding && /^(?:s|t|d|m|ll|re|ve)$/i.test(text.slice(start, end))) return true
-  return /^n['’]t(?!\p{L})/iu.test(text.slice(end - 1, end + 3))
+  const before = text.slice(Math.max(0, start - 2), start)
+  if (/^\p{LC}['’]$/u.test(before) || /^n['’]t(?!\p{L})/iu.test(text.slice(end - 1, end + 3)))
+    return true
+  // The word in front of an ending can be in a mark already, which leaves the text to begin here.
+  return /^['’]$/.test(before) && /^(?:s|t|d|m|ll|re|ve)$/i.test(text.slice(start, end))
 }

@@ -17,6 +17,8 @@ test.each([
     'the ship’s haven; they haven’t won, they’re',
     ['ship', 'haven', 'won'],
   ],
+  [['ship', 're'], "'Ship ahoy!'", ['Ship']],
+  [['ship', 're'], '’re on a ship', ['ship']],
   [["'tis", 'café'], "'Tis a café, cafés", ["'Tis", 'café']],
   [['a.b', '...'], 'a.b axb ...', ['a.b']],
   [['caf', 'constructor'], 'café constructor', ['constructor']],
