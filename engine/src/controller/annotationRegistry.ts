@@ -8,10 +8,11 @@ import { page, shownChapters } from './page'
  */
 export class AnnotationRegistry {
   readonly #entries = new Map<string, { index: number; annotation: Annotation }>()
-  readonly #logTag: string
+  readonly #failure: string
 
-  constructor(logTag: string) {
-    this.#logTag = logTag
+  /** Takes the text that opens a log line about a mark that cannot be drawn. */
+  constructor(failure: string) {
+    this.#failure = failure
   }
 
   /** Takes the place of an earlier mark with the same CFI; a CFI that names no section is skipped. */
@@ -21,7 +22,7 @@ export class AnnotationRegistry {
     this.unregister(cfi)
     this.#entries.set(cfi, { index, annotation })
     fileAnnotation(index, annotation)
-    page.view?.addAnnotation(annotation).catch((error) => console.warn(this.#logTag, error))
+    page.view?.addAnnotation(annotation).catch((error) => console.warn(this.#failure, cfi, error))
   }
 
   unregister(cfi: string): void {
@@ -43,7 +44,7 @@ export class AnnotationRegistry {
     try {
       return page.view.resolveCFI(cfi)?.index ?? -1
     } catch (error) {
-      console.warn(`${this.#logTag} no place in the book for ${cfi}`, error)
+      console.warn(this.#failure, cfi, error)
       return -1
     }
   }

@@ -7,7 +7,7 @@ import { shownChapters } from './page'
 /** Sets the key of a bookmark's ribbon apart from a highlight at the same place. */
 export const RIBBON_KEY_PREFIX = 'nuvik-ribbon:'
 
-const bookmarks = new AnnotationRegistry('[Bookmark]')
+const bookmarks = new AnnotationRegistry('[Bookmark] register failed:')
 
 /** Replaces all ribbons. In the order of the text, since those of one page hang side by side. */
 export function loadBookmarks(items: BookmarkItem[]): void {

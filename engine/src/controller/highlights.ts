@@ -9,7 +9,7 @@ export const HIGHLIGHT_COLORS = {
   rose: 'rgba(244, 63, 94, 0.35)',
 } as const
 
-const highlights = new AnnotationRegistry('[Highlight]')
+const highlights = new AnnotationRegistry('[Highlight] register failed for cfi:')
 
 /** Replaces all highlights. */
 export function loadHighlights(items: HighlightItem[]): void {

@@ -75,6 +75,7 @@ export interface ReaderSelection extends Partial<ContextSnapshot> {
   cfi: string
   pos: SelectionPosition
   sentenceRect: SentenceViewportRect | null
+  /** As it stands in the book: "whale’s", with the typographic apostrophe and the ending. */
   text: string
   /** The sentence around the selection. */
   contextText: string
@@ -121,7 +122,7 @@ export interface TtsSentenceInfo {
 
 export type TtsSentence = Pick<TtsSentenceInfo, 'text' | 'cfi'>
 
-/** A word saved from this book. All words in these tables are in lower case. */
+/** A word saved from this book. All words in these tables are in lower case, with either apostrophe. */
 export interface WordMarkEntry {
   word: string
   /** How often it was looked up in this book. */
