@@ -30,8 +30,13 @@ export function drawSentence(
 ): SVGElement {
   const group = svgElement('g', { fill: color || DEFAULT_COLOR })
   const lines = mergeRectsToLines(boxes.filter(({ width }) => width > 0))
+  // From top to bottom, the lines of two columns would alternate.
+  const columns = groupLinesByColumn(lines, Number.POSITIVE_INFINITY)
+  const [distance = lineHeightOf(paragraph)] = columns.flatMap(
+    (column) => inferLineHeight(column) ?? [],
+  )
   const pitch = Math.max(
-    inferLineHeight(lines) ?? lineHeightOf(paragraph),
+    distance,
     // Tightly set lines are closer together than their letters are high.
     0.92 * Math.max(...lines.map(({ height }) => height)),
   )

@@ -20,10 +20,10 @@ export function drawSelection(boxes: AnnotationBox[]): SVGElement {
 export function mergeRectsForSelection(boxes: AnnotationBox[]): AnnotationBox[] {
   const merged: AnnotationBox[] = []
   for (const box of boxes.toSorted((a, b) => a.top - b.top || a.left - b.left)) {
-    const last = merged.at(-1)
-    if (last && isSameRow(last, box) && box.left - last.right <= MERGE_GAP) {
-      merged[merged.length - 1] = union(last, box)
-    } else merged.push(box)
+    // With two columns the line before can be one of the other column.
+    const place = merged.findLastIndex((other) => isSameRow(other, box) && areClose(other, box))
+    if (place < 0) merged.push(box)
+    else merged[place] = union(merged[place]!, box)
   }
   return merged
 }
@@ -31,6 +31,10 @@ export function mergeRectsForSelection(boxes: AnnotationBox[]): AnnotationBox[] 
 function isSameRow(a: AnnotationBox, b: AnnotationBox): boolean {
   const distance = Math.abs(a.top + a.bottom - b.top - b.bottom) / 2
   return distance < SAME_ROW * Math.min(a.height, b.height)
+}
+
+function areClose(a: AnnotationBox, b: AnnotationBox): boolean {
+  return Math.max(a.left - b.right, b.left - a.right) <= MERGE_GAP
 }
 
 function union(a: AnnotationBox, b: AnnotationBox): AnnotationBox {
