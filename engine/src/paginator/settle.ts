@@ -90,9 +90,11 @@ export function readingPoint(state: PaginatorState): number {
 export function visibleRange(state: PaginatorState): Range {
   const start = position(state)
   const end = start + pageLength(state)
-  return isScrolled(state)
-    ? rangeBetween(state, readingPoint(state), end - state.margin)
-    : rangeBetween(state, start, end)
+  if (!isScrolled(state)) return rangeBetween(state, start, end)
+  const range = rangeBetween(state, readingPoint(state), end - state.margin)
+  // In the blank space at a chapter's end the last lines stand above the reading point.
+  const showsNothing = range.collapsed && range.startContainer === state.view?.document?.body
+  return showsNothing ? rangeBetween(state, start + state.margin, end - state.margin) : range
 }
 
 /** Everything of the current chapter on screen, above the reading point too. */

@@ -94,3 +94,16 @@ test.each(flows)('a page that was hidden for a while shows the same place, %s', 
   const range = reports.at(-1)!.range!
   expect(range.toString()).toBe(reports[before[1]! - 1]!.range!.toString())
 })
+
+test('in the blank space at the end of a scrolled chapter the place is that of its last lines', async () => {
+  const chapter = { body: prose('a', 12), css: 'body { padding-bottom: 300px }' }
+  const book = openBook([chapter, prose('b', 12)], { attributes: { flow: 'scrolled' } })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 0 })
+  await settled(book)
+  const { doc } = paginator.getContents()[0]!
+  paginator.scrollBy(0, doc.getElementById('a11')!.getBoundingClientRect().bottom - 60)
+  await settled(book)
+  expect(reports.at(-1)).toMatchObject({ index: 0 })
+  expect(String(reports.at(-1)!.range)).toMatch(/a11\.59\s*$/)
+})
