@@ -1,4 +1,4 @@
-import { HTML } from './parseMarkup'
+import { HTML, markupType, SVG } from './parseMarkup'
 
 /**
  * Books are foreign input, shown in frames of the reader's own origin: nothing in a section document
@@ -67,6 +67,7 @@ function disarm(root: ParentNode, isHtml: boolean): boolean {
   return found
 }
 
+const FRAMES = new Set(['iframe', 'frame', 'object', 'embed'])
 const ADDRESSES = new Set('href src action formaction data poster to from by values'.split(' '))
 
 function isArmed(element: string, { localName, value }: Attr): boolean {
@@ -75,11 +76,12 @@ function isArmed(element: string, { localName, value }: Attr): boolean {
   if (element === 'script') return name === 'src' || name === 'href'
   if (element === 'meta') return name === 'http-equiv' && value.trim().toLowerCase() === 'refresh'
   if (!ADDRESSES.has(name) || !value.includes(':')) return false
-  return name === 'values' ? value.split(';').some(runsCode) : runsCode(value)
+  const addresses = name === 'values' ? value.split(';') : [value]
+  return addresses.some((address) => runsCode(address, FRAMES.has(element)))
 }
 
 /** Asks the platform's own reader of addresses, which overlooks blanks and line ends in a scheme. */
-function runsCode(address: string): boolean {
+function runsCode(address: string, isFramed: boolean): boolean {
   let url: URL
   try {
     url = new URL(address)
@@ -87,7 +89,9 @@ function runsCode(address: string): boolean {
     return false
   }
   if (url.protocol === 'data:') {
-    return /^\s*(text\/html|application\/xhtml\+xml)/i.test(url.pathname)
+    const type = markupType(url.pathname.split(/[;,]/, 1)[0]!.trim().toLowerCase())
+    // A drawing can run nothing as a picture, but everything in a frame.
+    return type !== undefined && (isFramed || type !== SVG)
   }
   return url.protocol === 'javascript:' || url.protocol === 'vbscript:'
 }

@@ -55,6 +55,14 @@ test.each([
   expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
 })
 
+test('a drawing written into its address is a picture, not a page in a frame', () => {
+  const address = 'data:image/svg+xml,%3Csvg/%3E'
+  const markup = harmlessMarkup(parse(`<img src="${address}"><iframe src="${address}">`, HTML))
+  const shown = parse(markup, HTML)
+  expect(shown.querySelector('img')?.getAttribute('src')).toBe(address)
+  expect(shown.querySelector('iframe')?.getAttribute('src')).toBeNull()
+})
+
 test('a book cannot hide code that only comes out when its markup is read again', async () => {
   const source = `<form><math><mtext></form><form><mglyph><style></math><img src=data:, onerror=${RUN}>`
   const doc = parse(source, HTML)
