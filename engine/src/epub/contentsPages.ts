@@ -7,6 +7,9 @@ import { decodePath, withoutFragment } from './paths'
 /** Contents pages stand near the front; looking further would only cost time. */
 const SEARCHED_SECTIONS = 15
 const FEWEST_TARGETS = 5
+/** How much of the contents a page must lead to: one that is named as contents, and any other. */
+const NAMED_COVERAGE = 0.8
+const COVERAGE = 0.9
 
 /**
  * Many books carry their table of contents as pages too. The reader has its own, so these pages leave
@@ -72,6 +75,7 @@ async function findStaticTocPage(
   const targets = new Set(targetsOf(toc))
   if (targets.size < FEWEST_TARGETS) return undefined
   const titles = titlePaths(resources)
+  const fewestLinks = Math.max(FEWEST_TARGETS, targets.size * NAMED_COVERAGE)
   for (const section of sections.slice(0, SEARCHED_SECTIONS)) {
     const path = section.id as string
     if (section.nuvikHiddenToc || isCover(path, resources)) continue
@@ -80,11 +84,13 @@ async function findStaticTocPage(
     try {
       // Most chapters hold too few links to be worth parsing.
       const text = (await files.loadText(path)) ?? ''
-      if ((text.match(/href/gi)?.length ?? 0) < FEWEST_TARGETS) continue
+      if ((text.match(/href/gi)?.length ?? 0) < fewestLinks) continue
       const { links, linkShare } = await readLinks(section)
       if (links.size < FEWEST_TARGETS) continue
       const coverage = [...targets].filter((target) => links.has(target)).length / targets.size
-      if (isNamed ? coverage >= 0.8 : coverage >= 0.9 && linkShare >= 0.5) return path
+      if (isNamed ? coverage >= NAMED_COVERAGE : coverage >= COVERAGE && linkShare >= 0.5) {
+        return path
+      }
     } catch (error) {
       console.warn(error)
     }
