@@ -4,6 +4,7 @@ import { markCutBlocks } from './columns/cutBlocks'
 import { keepStyles } from './columns/keepStyles'
 import { measureColumns } from './columns/measure'
 import { addGeneratedRules } from './columns/pseudoElements'
+import { copyCutCells } from './columns/tableRows'
 
 /** Sizes in CSS px. */
 export interface ColumnCardSpec {
@@ -58,22 +59,24 @@ export function buildColumnCloneCard(
     top: `${top}px`,
     width: `${textWidth}px`,
     height: `${contentHeight}px`,
+    // List marks and wide tables reach into the margins.
+    overflow: 'visible clip',
     // The body may be fading at this moment.
     opacity: '1',
     transition: 'none',
     ...columnsWithin(doc, textWidth),
   })
-  const copy = copyRange(range)
-  content.append(copy.content)
+  const copy = copyRange(range, doc.body, content)
+  const cells = copyCutCells(copy, textWidth + 2 * left)
   card.append(content)
   // Beside the body and not in it: there every card would have the whole chapter laid out again.
   doc.documentElement.append(card)
 
-  keepStyles(copy)
-  markCutBlocks(content, copy, range)
+  for (const part of [copy, ...cells]) keepStyles(part)
+  for (const part of [copy, ...cells]) markCutBlocks(part)
   addGeneratedRules(content)
   card.__contentEl = content
-  card.__anchorTrace = alignCopy(content, copy, range)
+  card.__anchorTrace = alignCopy(copy)
   if (card.__anchorTrace.skipped) {
     console.warn('[column-clone] anchorFirstLine abnormal:', JSON.stringify(card.__anchorTrace))
   }

@@ -30,24 +30,25 @@ const TEMPORARY = '.nuvik-handle, .nuvik-catcher, .nuvik-page'
 /** Text may begin a fraction of a pixel outside its page, and without a gap the pages touch. */
 const TOLERANCE = 1
 
-/** The text and pictures in a window of the chapter; the start of the body when it shows nothing. */
+/** The text and pictures in a window of the chapter or of one element, or its start when it shows nothing. */
 export function getVisibleRange(
   doc: Document | null | undefined,
   start: number,
   end: number,
   mapRect: RectMapper,
+  root?: Element,
 ): Range | undefined {
   if (!doc) return undefined
-  const root = contentRoot(doc)
-  const nodes = placedNodes(root, mapRect, ({ left, right }) => {
+  root ??= contentRoot(doc)
+  const length = end - start
+  const pageEnd = (x: number) => end + length * Math.floor((x + TOLERANCE - start) / length)
+  const flow = { mapRect, pageEnd: isInColumns(doc) ? pageEnd : undefined }
+  const nodes = placedNodes(root, flow, ({ left, right }) => {
     if (right < start + TOLERANCE || left > end - TOLERANCE) return 'outside'
     return left >= start - TOLERANCE && right <= end + TOLERANCE ? 'inside' : 'partly'
   })
-  // A picture that reaches out of the window counts where there is nothing else.
-  const whole = nodes.filter(({ cut }) => !cut)
-  const [first, last] = [whole[0] ?? nodes[0], whole.at(-1) ?? nodes.at(-1)]
-  if (first && last)
-    return rangeBetween(first.node, last.node, { left: start, right: end }, mapRect)
+  const range = rangeOf(nodes, { left: start, right: end }, mapRect)
+  if (range) return range
   const nothing = doc.createRange()
   nothing.setStart(root, 0)
   return nothing
@@ -67,23 +68,28 @@ export function extractColumnRanges(
   const edgeOf = (page: number) => columns.left - gap / 2 + page * step
   const pageAt = (x: number) => Math.floor((x - edgeOf(0)) / step)
 
-  const nodes = placedNodes(contentRoot(doc), mapRect, ({ left, right }) => {
+  const flow = { mapRect, pageEnd: (x: number) => edgeOf(pageAt(x + TOLERANCE) + 1) }
+  const nodes = placedNodes(contentRoot(doc), flow, ({ left, right }) => {
     if (right < edgeOf(from) + TOLERANCE || left > edgeOf(to) - TOLERANCE) return 'outside'
     return right <= edgeOf(pageAt(left + TOLERANCE) + 1) + TOLERANCE ? 'inside' : 'partly'
   })
-  const pages = Array.from({ length: to - from }, (): { first?: Node; last?: Node } => ({}))
-  for (const { node, left, right } of nodes) {
-    const first = pageAt(left + TOLERANCE)
-    const last = Math.max(first, pageAt(right - TOLERANCE))
+  const pages = Array.from({ length: to - from }, (): PlacedNode[] => [])
+  for (const node of nodes) {
+    const first = pageAt(node.left + TOLERANCE)
+    const last = Math.max(first, pageAt(node.right - TOLERANCE))
     for (const page of pages.slice(Math.max(0, first - from), Math.max(0, last - from + 1))) {
-      page.first ??= node
-      page.last = node
+      page.push(node)
     }
   }
-  return pages.map(({ first, last }, i) => {
-    const window = { left: edgeOf(from + i), right: edgeOf(from + i + 1) }
-    return first && last ? rangeBetween(first, last, window, mapRect) : null
-  })
+  return pages.map((page, i) =>
+    rangeOf(page, { left: edgeOf(from + i), right: edgeOf(from + i + 1) }, mapRect),
+  )
+}
+
+interface Flow {
+  mapRect: RectMapper
+  /** End of the page that an x lies on; absent where text is not cut into pages. */
+  pageEnd?: (x: number) => number
 }
 
 interface PlacedNode extends Interval {
@@ -99,7 +105,7 @@ interface PlacedNode extends Interval {
  */
 function placedNodes(
   root: Node,
-  mapRect: RectMapper,
+  flow: Flow,
   judge: (place: Interval) => 'inside' | 'partly' | 'outside',
 ): PlacedNode[] {
   const nodes: PlacedNode[] = []
@@ -109,7 +115,7 @@ function placedNodes(
     const element = run.length === 1 && isElement(first) ? first : null
     measure.setStartBefore(first)
     measure.setEndAfter(last)
-    const place = element ? placeOfElement(element, mapRect) : placeOf(measure, mapRect)
+    const place = element ? placeOfElement(element, flow) : placeOf(measure, flow)
     // An element without a box of its own may still hold displayed text.
     const verdict = place ? judge(place) : element ? 'partly' : 'outside'
     const runs = verdict === 'partly' && element ? inlineRuns(element) : []
@@ -158,27 +164,42 @@ function isNoContent(element: Element): boolean {
   return /^(script|style|br|wbr)$/i.test(element.localName) || element.matches(TEMPORARY)
 }
 
-/** Nothing for what is not displayed, which browsers report as an empty box at the origin. */
-function placeOf(measured: Element | Range, mapRect: RectMapper): Interval | null {
+function isInColumns(doc: Document): boolean {
+  return getComputedStyle(doc.documentElement).columnWidth !== 'auto'
+}
+
+/**
+ * Nothing for what is not displayed, which browsers report as an empty box at the origin. A table or a
+ * line that is too wide sticks out into the next page, but is no part of it.
+ */
+function placeOf(measured: Element | Range, { mapRect, pageEnd }: Flow): Interval | null {
   const rect = measured.getBoundingClientRect()
   if (!rect.width && !rect.height && !rect.left && !rect.top) return null
   const { left, right } = mapRect(rect)
-  return { left, right }
+  if (!pageEnd || right <= pageEnd(left)) return { left, right }
+  const pieces = Array.from(measured.getClientRects(), mapRect)
+  const ends = pieces.map((piece) => Math.min(piece.right, pageEnd(piece.left)))
+  return { left, right: Math.max(...ends) }
 }
 
 /** A box as high as one page may hold the text of many, so a container reaches to its last child. */
-function placeOfElement(element: Element, mapRect: RectMapper): Interval | null {
-  const place = placeOf(element, mapRect)
+function placeOfElement(element: Element, flow: Flow): Interval | null {
+  const place = placeOf(element, flow)
   const child = /^(div|section|article|main)$/i.test(element.localName) && element.lastElementChild
-  const last = place && child && placeOfElement(child, mapRect)
+  const last = place && child && placeOfElement(child, flow)
   if (!last) return place
   return { left: Math.min(place.left, last.left), right: Math.max(place.right, last.right) }
 }
 
-function rangeBetween(first: Node, last: Node, window: Interval, mapRect: RectMapper): Range {
-  const range = first.ownerDocument!.createRange()
-  const end = lastContent(last, mapRect) ?? last
-  range.setStart(first, offsetBeyond(first, window.left - TOLERANCE, mapRect))
+/** From the first to the last of the nodes in a window, or null when there are none. */
+function rangeOf(nodes: PlacedNode[], window: Interval, mapRect: RectMapper): Range | null {
+  // A picture that reaches out of its page counts where there is nothing else.
+  const whole = nodes.filter(({ cut }) => !cut)
+  const [first, last] = [whole[0] ?? nodes[0], whole.at(-1) ?? nodes.at(-1)]
+  if (!first || !last) return null
+  const range = first.node.ownerDocument!.createRange()
+  const end = lastContent(last.node, mapRect) ?? last.node
+  range.setStart(first.node, offsetBeyond(first.node, window.left - TOLERANCE, mapRect))
   range.setEnd(end, offsetBeyond(end, window.right - TOLERANCE, mapRect))
   return range
 }
@@ -191,7 +212,7 @@ function lastContent(node: Node, mapRect: RectMapper): Node | null {
   }
   const measure = node.ownerDocument!.createRange()
   measure.selectNode(node)
-  return placeOf(measure, mapRect) && node
+  return placeOf(measure, { mapRect }) && node
 }
 
 /**
@@ -211,11 +232,11 @@ function offsetBeyond(node: Node, x: number, mapRect: RectMapper): number {
   let high = length
   while (low < high) {
     const middle = Math.floor((low + high) / 2)
-    const place = placeOf(select(middle, high), mapRect)
+    const place = placeOf(select(middle, high), { mapRect })
     if (!place || place.left > x) high = middle
     else low = middle + 1
   }
-  while (low < length && !placeOf(select(low, low + 1), mapRect)) low++
+  while (low < length && !placeOf(select(low, low + 1), { mapRect })) low++
   // The box of a letter after a soft hyphen spans the hyphen, at the end of the line before.
   const ownBox = low > 0 && [...select(low - 1, low).getClientRects()].at(-1)
   return ownBox && mapRect(ownBox).left > x ? low - 1 : low

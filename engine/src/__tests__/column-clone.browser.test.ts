@@ -51,8 +51,11 @@ test.each([
   ['code', `<pre>${'    some code\n  }\n\n'.repeat(40)}</pre>`, ''],
   [
     'table rows',
-    `<table>${`<tr><td>${words(0, 15)}</td><td>${words(5, 16)}</td></tr>`.repeat(40)}</table>`,
-    '',
+    `<table>${Array.from(
+      { length: 30 },
+      (_, i) => `<tr><td/><td>${words(i, 20 + i * 5)}</td><td>${words(5, 150 - i * 3)}</td></tr>`,
+    ).join('')}</table>`,
+    'td { vertical-align: top }',
   ],
   [
     'generated marks',
@@ -117,7 +120,10 @@ async function copyPages(body: string, css: string, size: PageSize = {}) {
   const pageCount = layOutColumns(doc, size)
   const columnWidth = width - gap
   const ranges = extractColumnRanges(doc, { pageCount, startX: gap / 2, columnWidth, gap })
-  const originals = ranges.map((range) => visibleCharacters(range!))
+  // Of a table row that two pages share, the range also holds what the other one shows.
+  const originals = ranges.map((range, page) =>
+    visibleCharacters(range!).filter(({ left }) => Math.floor(left / width) === page),
+  )
   const cards = ranges.map((range, page) => {
     const card = buildColumnCloneCard(doc, range!, {
       pageWidth: width,

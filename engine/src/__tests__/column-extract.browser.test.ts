@@ -63,6 +63,17 @@ test('a box as high as one page may hold many', async () => {
   }
 })
 
+test('what is wider than its page is no part of the next one', async () => {
+  const cell = `<td>${'W'.repeat(40)}</td>`
+  const doc = await showChapter(
+    `<table><tr>${cell}${cell}</tr></table><p style="break-before: column">after</p>`,
+  )
+  const pageCount = layOutColumns(doc)
+  const columns = extractColumnRanges(doc, { pageCount, startX: 10, columnWidth: 370, gap: 20 })
+  expect(columns[1]!.toString()).toBe('after')
+  expect(getVisibleRange(doc, 390, 780, (rect) => rect)!.toString()).toBe('after')
+})
+
 test('a picture alone on its page has a range, whatever its size', async () => {
   const picture = (size: string) => `<p><svg xmlns="http://www.w3.org/2000/svg" ${size}/></p>`
   const doc = await showChapter(

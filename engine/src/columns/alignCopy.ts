@@ -21,14 +21,14 @@ const MAX_STEPS = 4
  * Moves a copy so far up or down that it stands level with the original. The browser drops margins
  * and padding at the top of a column, but not at the top of the copy.
  */
-export function alignCopy(content: HTMLElement, copy: RangeCopy, range: Range): AnchorTrace {
+export function alignCopy({ content, elements, range }: RangeCopy): AnchorTrace {
   const whole = content.ownerDocument.createRange()
   whole.selectNodeContents(content)
   const copied = firstLetter(whole)
   const original = copied && firstLetter(range)
   if (original) return align(content, original, copied)
 
-  const picture = copy.elements.find(({ source }) => source.matches(PICTURES))
+  const picture = elements.find(({ source }) => source.matches(PICTURES))
   if (picture) align(content, picture.source, picture.copy)
   return { skipped: 'no-clone-rect', steps: [] }
 }
@@ -60,7 +60,7 @@ function align(
 }
 
 /** The first letter of a range that is there to see. */
-function firstLetter(range: Range): Range | null {
+export function firstLetter(range: Range): Range | null {
   const { startContainer, startOffset, commonAncestorContainer } = range
   const letter = startContainer.ownerDocument!.createRange()
   const walker = startContainer.ownerDocument!.createTreeWalker(

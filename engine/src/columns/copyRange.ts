@@ -7,7 +7,9 @@ export interface CopiedElement {
 }
 
 export interface RangeCopy {
-  content: DocumentFragment
+  range: Range
+  /** The element that holds the copy. */
+  content: HTMLElement
   /** Every copied element, in document order. */
   elements: CopiedElement[]
   /** The elements that the range enters and leaves halfway, from the outermost inwards. */
@@ -19,16 +21,14 @@ export interface RangeCopy {
 type Cut = { node: Node; offset: number } | null
 
 /**
- * Copies a range of the body together with all elements around it, so that lists, margins and
+ * Copies a range within `source` together with all elements around it, so that lists, margins and
  * inherited styles are the same, but of their content only what lies in the range.
  */
-export function copyRange(range: Range): RangeCopy {
-  const { body } = range.startContainer.ownerDocument!
-  const content = body.ownerDocument.createDocumentFragment()
-  const result: RangeCopy = { content, elements: [], cutAtStart: [], cutAtEnd: [] }
+export function copyRange(range: Range, source: Element, content: HTMLElement): RangeCopy {
+  const result: RangeCopy = { range, content, elements: [], cutAtStart: [], cutAtEnd: [] }
   const { startContainer, startOffset, endContainer, endOffset } = withWholeElements(range)
   copyChildren(
-    body,
+    source,
     content,
     { node: startContainer, offset: startOffset },
     { node: endContainer, offset: endOffset },

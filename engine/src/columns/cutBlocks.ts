@@ -9,7 +9,8 @@ export const PICTURES = 'img, svg, video, canvas, hr'
  * A block that runs on from the column before must not begin anew in the copy, and one that runs on
  * into the next column must not end there.
  */
-export function markCutBlocks(content: Element, copy: RangeCopy, range: Range): void {
+export function markCutBlocks(copy: RangeCopy): void {
+  const { range } = copy
   const before = range.cloneRange()
   const begun = withContentIn(before, copy.cutAtStart, (source) => {
     before.setStart(source, 0)
@@ -25,7 +26,7 @@ export function markCutBlocks(content: Element, copy: RangeCopy, range: Range): 
     if (generates(source, '::after')) dropGenerated(copy, 'after')
   }
 
-  const leaves = leavesOf(content)
+  const leaves = leavesOf(copy.content)
   const first = blockAround(leaves[0], copy)
   if (first && begun.includes(first)) continueLine(first.copy)
   const last = blockAround(leaves.at(-1), copy)

@@ -2,8 +2,12 @@ import type { RangeCopy } from './copyRange'
 import { holdsLines } from './cutBlocks'
 import { dropGenerated } from './pseudoElements'
 
-/** What decides where the letters of a block stand. */
+/** What decides where the letters of a block stand, and how it stands out from others. */
 const PROPERTIES = [
+  // Tables size themselves by rows that are on another page.
+  'width',
+  'color',
+  'background-color',
   'font-size',
   'font-style',
   'font-weight',

@@ -1,0 +1,30 @@
+import { getVisibleRange } from '../column-extract'
+import { firstLetter } from './alignCopy'
+import { copyRange, type RangeCopy } from './copyRange'
+
+/**
+ * The cells of a row stand side by side: when the end of a page cuts the row, both pages show a part of
+ * every cell, while a range holds all that is written between its two ends. Answers the parts.
+ */
+export function copyCutCells(copy: RangeCopy, pageWidth: number): RangeCopy[] {
+  const cut = [...copy.cutAtStart, ...copy.cutAtEnd]
+  const copies = new Map(cut.map(({ source, copy }) => [source as Element, copy]))
+  const rows = [...copies].filter(([source]) => source.localName === 'tr')
+  return rows.flatMap(([row, copiedRow]) => {
+    const others = [...row.children].filter((cell) => !copies.has(cell))
+    const parts = others.map((cell) => {
+      const content = cell.cloneNode() as HTMLElement
+      copies.set(cell, content)
+      copy.elements.push({ source: cell as HTMLElement, copy: content })
+      return copyRange(partOnPage(cell, copy, pageWidth), cell, content)
+    })
+    copiedRow.replaceChildren(...Array.from(row.children, (cell) => copies.get(cell)!))
+    return parts
+  })
+}
+
+function partOnPage(cell: Element, { range }: RangeCopy, pageWidth: number): Range {
+  const x = firstLetter(range)?.getBoundingClientRect().left ?? 0
+  const start = Math.floor((x + 1) / pageWidth) * pageWidth
+  return getVisibleRange(cell.ownerDocument, start, start + pageWidth, (rect) => rect, cell)!
+}
