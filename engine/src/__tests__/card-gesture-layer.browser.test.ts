@@ -213,7 +213,10 @@ test('cards follow a change of spacing that keeps the number of pages', async ()
   expectCardLikePage(layer, chapter)
 })
 
-test('marks lie on the card where they lie on the page', async () => {
+test.each<[TurnDirection, number]>([
+  ['next', 2],
+  ['prev', 3],
+])('marks lie on the card where they lie on the page: %s', async (direction, column) => {
   const { provider, doc, overlayer, cards } = await openChapter(2)
   const text = doc.createRange()
   text.selectNodeContents(doc.body)
@@ -238,7 +241,8 @@ test('marks lie on the card where they lie on the page', async () => {
       })
       .filter(([, shapeLeft]) => Number(shapeLeft) >= 0 && Number(shapeLeft) < WIDTH)
   const onPage = placesIn(overlayer.element, left)
-  new CardGestureLayer(provider).begin('next', 200)
+  provider.instantJump(column)
+  new CardGestureLayer(provider).begin(direction, 200)
   expect(onPage.map(([shape]) => shape)).toContain('polygon')
   expect(placesIn(cards()[0]!, 0)).toEqual(onPage)
 })

@@ -30,8 +30,8 @@ export function drawMarks(
       top: box.top - bodyTop,
       bottom: box.bottom - bodyTop,
     }))
-    // Ribbons hang from the top of the screen and are placed in the chapter's own coordinates.
-    drawLayer(card, marks.filter(isRibbon), -(provider.getScreenX?.() ?? 0), (box) => box)
+    // Ribbons hang from the top of the screen, and their options place them in the chapter's coordinates.
+    drawLayer(card, marks.filter(isRibbon), gap / 2 - left, (box) => box)
   } catch (error) {
     console.warn('[card-gesture] marks not drawn:', error)
   }
