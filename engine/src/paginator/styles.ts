@@ -2,13 +2,21 @@ import { applyBackground } from './background'
 import { currentDocuments } from './contents'
 import type { ChapterStyles, PaginatorState } from './state'
 
+/**
+ * Browsers move a touch to something near that can be tapped. The root element is one page wide, so on
+ * the second page a touch beside it would be moved out of the chapter and never reach it.
+ */
+const TOUCH_AREA = 'html::after { content: ""; position: fixed; inset: 0; z-index: -1 }'
+
 /** Gives a fresh chapter the places for the reading styles, around the book's own, and fills them. */
 export function prepareStyles(state: PaginatorState, doc: Document): void {
   if (doc.head) {
     // Made in the document's own namespace, which is XHTML or HTML.
     const fonts = doc.createElement('style')
     const main = doc.createElement('style')
-    doc.head.prepend(fonts)
+    const touchArea = doc.createElement('style')
+    touchArea.textContent = TOUCH_AREA
+    doc.head.prepend(fonts, touchArea)
     doc.head.append(main)
     state.styles.elements.set(doc, { fonts, main })
   }

@@ -26,6 +26,22 @@ test('cards turn every page once, as fast as fingers go', async () => {
   }
 })
 
+test('a swipe may begin at the very edge of the second page', async () => {
+  const book = openBook([prose('a', 10)], { width: WIDTH, attributes: cardMode })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  // Only where something can be tapped does the browser move touches.
+  paginator.getContents()[0]!.doc.addEventListener('click', () => {})
+  await paginator.next()
+  await settled(book)
+  await finger.down([2, 300])
+  await finger.drag([2, 300], [200, 300])
+  expect(paginator.cardGestureBusy).toBe(true)
+  await finger.up()
+  await idle(book)
+  expect(paginator.start).toBe(WIDTH)
+})
+
 test('a full pull at the edge of a chapter jumps, a short one springs back', async () => {
   const book = openBook([prose('a', 3), prose('b', 3)], { width: WIDTH, attributes: cardMode })
   const { paginator, reports } = book
