@@ -3,6 +3,7 @@ import { Overlayer } from '../overlayer'
 import type { ViewLocation } from '../shared/renderer'
 import { View, type ViewEvents } from '../view'
 import { bookOf, FakeRenderer } from '../view/__tests__/fakeRenderer'
+import { page } from '../view/pageGlobals'
 
 vi.mock('../paginator', () => ({}))
 
@@ -153,6 +154,16 @@ describe('taps', () => {
     doc.getSelection()!.selectAllChildren(doc.querySelector('p')!)
     click()
     expect(heard).toEqual([])
+  })
+
+  test('a tap beside an open note only closes it, on the text and on the margin', () => {
+    const closeFootNote = vi.fn()
+    Object.assign(page, { isFootNoteOpen: () => true, closeFootNote })
+    shownDoc().querySelector('p')!.click()
+    renderer().click()
+    Object.assign(page, { isFootNoteOpen: undefined, closeFootNote: undefined })
+    expect(closeFootNote).toHaveBeenCalledTimes(2)
+    expect(heard.map(({ type }) => type)).not.toContain('click-view')
   })
 
   test('only references to notes stay links, and none may run code', async () => {

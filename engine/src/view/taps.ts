@@ -8,10 +8,7 @@ export function wireTaps(reading: Reading, doc: FixedLayoutDocument, index: numb
   const { renderer, view } = reading
   doc.addEventListener('click', ({ clientX, clientY }) => {
     const inFootnote = (doc as { __isFootNote?: boolean }).__isFootNote
-    if (!inFootnote && page.isFootNoteOpen?.()) {
-      page.closeFootNote?.()
-      return
-    }
+    if (!inFootnote && closeNote()) return
     if (renderer.cardGestureBusy) return
     if (doc.getSelection()?.type === 'Range') return
     // Fixed-layout pages are scaled as a whole.
@@ -25,9 +22,22 @@ export function wireTaps(reading: Reading, doc: FixedLayoutDocument, index: numb
 
 /** Catches the taps beside the text: on the margins, or below a short page. */
 export function wireMargins({ renderer, view }: Reading): void {
-  renderer.addEventListener('click', ({ clientX, clientY }) => {
+  renderer.addEventListener('click', (event) => {
+    if (closeNote()) {
+      // The dialog of the note would close it once more.
+      event.stopPropagation()
+      return
+    }
+    const { clientX, clientY } = event
     const width = window.innerWidth
     const screens = width > 0 ? Math.max(0, Math.ceil(clientX / width) - 1) : 0
     emit(view, 'click-view', { x: clientX - screens * width, y: clientY, index: null })
   })
+}
+
+/** A tap beside an open note only closes it; answers false when there is none. */
+function closeNote(): boolean {
+  if (!page.isFootNoteOpen?.()) return false
+  page.closeFootNote?.()
+  return true
 }
