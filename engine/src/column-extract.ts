@@ -113,8 +113,11 @@ function placedNodes(
   const visit = (run: Node[]) => {
     const [first, last] = [run[0]!, run.at(-1)!]
     const element = run.length === 1 && isElement(first) ? first : null
-    measure.setStartBefore(first)
-    measure.setEndAfter(last)
+    if (!element) {
+      // Costs a count of all the nodes before these.
+      measure.setStartBefore(first)
+      measure.setEndAfter(last)
+    }
     const place = element ? placeOfElement(element, flow) : placeOf(measure, flow)
     // An element without a box of its own may still hold displayed text.
     const verdict = place ? judge(place) : element ? 'partly' : 'outside'
