@@ -12,19 +12,24 @@ export default defineConfig({
     outDir: '../dist/tessary-js',
     emptyOutDir: true,
     sourcemap: true,
-    minify: false,
-    modulePreload: { polyfill: false },
+    modulePreload: {
+      polyfill: false,
+      // What a module asks for later needs nothing that the page does not have already.
+      resolveDependencies: (_name, files, { hostType }) => (hostType === 'html' ? files : []),
+    },
     rolldownOptions: {
       input: engineEntries(),
       preserveEntrySignatures: 'strict',
       output: {
-        entryFileNames: 'src/[name].js',
+        // The page's own script may be kept for good; the modules are found by their names.
+        entryFileNames: ({ name }) =>
+          name === 'nuvik-reader' ? 'src/chunks/[name]-[hash].js' : 'src/[name].js',
         chunkFileNames: 'src/chunks/[name]-[hash].js',
         assetFileNames: 'assets/[name][extname]',
         // A page of forty small files opens a book half as fast as one of three.
         codeSplitting: {
           groups: [
-            { name: 'shared', test: /engine\/src\/(shared|epubcfi|sentence|search)\b/ },
+            { name: 'shared', test: /engine\/src\/(shared|protocol|epubcfi|sentence|search)\b/ },
             {
               name: 'reader',
               test: /engine\/src\/(controller|hostPage\/(?!main)|marks|view|paginator|epub)\b/,

@@ -55,6 +55,6 @@ export function testRunnerInFrames(): Plugin {
 function sourceAddress(url: string): string {
   const [path = '', query] = url.slice(ENGINE_PATH.length).split('?')
   const source = path.replace(/\.js$/, '.ts')
-  const file = [source, `public/${path}`].find((name) => existsSync(join(ENGINE_DIR, name))) ?? path
+  const file = existsSync(join(ENGINE_DIR, source)) ? source : path
   return `/engine/${file}${query === undefined ? '' : `?${query}`}`
 }

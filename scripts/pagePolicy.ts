@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
 
 const SHARED = [
@@ -26,8 +27,10 @@ export function pagePolicy(): Plugin {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      handler(_html, { path }) {
-        const scripts = path.endsWith('/index.html') ? APP_SCRIPTS : READER_SCRIPTS
+      handler(html, { path }) {
+        const scripts = path.endsWith('/index.html')
+          ? APP_SCRIPTS
+          : withInline(READER_SCRIPTS, html)
         return [
           {
             tag: 'meta',
@@ -41,4 +44,12 @@ export function pagePolicy(): Plugin {
       },
     },
   }
+}
+
+/** Lets the scripts written into the page itself run, and no others that anyone writes into it. */
+function withInline(policy: string, html: string): string {
+  const digests = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, script = '']) =>
+    createHash('sha256').update(script).digest('base64'),
+  )
+  return [policy, ...digests.map((digest) => `'sha256-${digest}'`)].join(' ')
 }

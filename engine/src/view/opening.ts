@@ -7,7 +7,7 @@ import { onLoad, onPreviewLoad } from './documents'
 import type { History } from './history'
 import { languageInfo } from './language'
 import { followNarration } from './mediaOverlay'
-import { countImages, restorePageCounts } from './pageCounts'
+import { refinePageNumbers } from './pageCounts'
 import { page } from './pageGlobals'
 import type { BookProgressTables, Reading } from './reading'
 import { onRelocate } from './relocation'
@@ -57,10 +57,7 @@ export async function openBook(
   listen(reading)
   renderer.open(book)
   root.append(renderer)
-  if (countPages) {
-    await restorePageCounts(reading)
-    void countImages(reading)
-  }
+  if (countPages) void refinePageNumbers(reading)
   if (book.sections.some(({ mediaOverlay }) => mediaOverlay)) followNarration(reading)
   return reading
 }

@@ -7,24 +7,41 @@ import type { Reading } from './reading'
 const IDLE_TIMEOUT_MS = 100
 const SLICE_MS = 8
 
-/** Starts from the page counts of an earlier opening; a book opens without them as well. */
-export async function restorePageCounts(reading: Reading): Promise<void> {
+/**
+ * Makes the page numbers of a book better while it is read: from what an earlier opening has counted,
+ * then from the pictures of all sections. Nothing of it holds up the first page.
+ */
+export async function refinePageNumbers(reading: Reading): Promise<void> {
+  const firstPage = new Promise((resolve) =>
+    reading.view.addEventListener('relocate', resolve, { once: true }),
+  )
+  await restorePageCounts(reading)
+  await firstPage
+  await countImages(reading)
+}
+
+async function restorePageCounts(reading: Reading): Promise<void> {
   const { pageNumbers } = reading
   try {
-    reading.pageCountCache = await openPageCountCache()
-    const record = await readPageCounts(reading.pageCountCache, cacheId(reading))
+    const cache = await openPageCountCache()
+    if (reading.closed) {
+      cache.close()
+      return
+    }
+    reading.pageCountCache = cache
+    const record = await readPageCounts(cache, cacheId(reading))
     if (!record) return
-    pageNumbers.total = record.totalPages
-    pageNumbers.visited = new Map(
-      Object.entries(record.sectionPageMap).map(([index, pages]) => [Number(index), pages]),
-    )
+    pageNumbers.total ??= record.totalPages
+    for (const [index, pages] of Object.entries(record.sectionPageMap)) {
+      // A section that is on screen already has been counted anew.
+      if (!pageNumbers.visited.has(Number(index))) pageNumbers.visited.set(Number(index), pages)
+    }
   } catch (error) {
-    console.warn('[PageCount] Opening without saved page counts:', error)
+    console.warn('[PageCount] Reading without saved page counts:', error)
   }
 }
 
-/** Refines the page estimate by the images of every section, in the background. */
-export async function countImages(reading: Reading): Promise<void> {
+async function countImages(reading: Reading): Promise<void> {
   const { book, pageNumbers, view } = reading
   try {
     const counts: number[] = []

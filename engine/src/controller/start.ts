@@ -1,0 +1,43 @@
+import type { ReaderQuery } from '../protocol'
+import { wireFootnoteDialog } from './footnoteDialog'
+import { sendToHost } from './hostEvents'
+import { open } from './opening'
+import { installPageFunctions } from './pageFunctions'
+
+/** Gives the page its functions and opens the book that its address names. */
+export function startController(): void {
+  installPageFunctions()
+  // Nearly every book needs it, and it can come while the book is on its way.
+  void import('../paginator')
+  wireFootnoteDialog()
+  openFromAddress().catch((error) => {
+    console.error('Failed to open book:', error)
+    sendToHost('onError', { message: error?.message || 'Failed to open EPUB file' })
+  })
+}
+
+async function openFromAddress(): Promise<void> {
+  const query = readQuery()
+  await open(await fetchBook(query.url ?? query.bookUrl), query)
+}
+
+/** Each value is JSON text; one that is not counts as absent. */
+function readQuery(): Partial<ReaderQuery> & { url?: string } {
+  const entries = [...new URLSearchParams(location.search)].flatMap(([name, text]) => {
+    try {
+      return [[name, JSON.parse(text)]]
+    } catch {
+      return []
+    }
+  })
+  return Object.fromEntries(entries)
+}
+
+/** Only books of the app's own: a link to this page must not open a stranger's book in its place. */
+async function fetchBook(address: string | undefined): Promise<File> {
+  const url = new URL(address ?? '', location.href)
+  if (url.origin !== location.origin) throw new Error('The book does not come from this site')
+  const response = await fetch(url, { mode: 'same-origin' })
+  const blob = await response.blob()
+  return new File([blob], url.pathname, { type: blob.type })
+}
