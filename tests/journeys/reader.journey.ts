@@ -27,6 +27,15 @@ test('the built page opens a book and obeys its own policy', async ({ page }) =>
   expect(refusals).toEqual([])
 })
 
+test('the app hears of a page whose scripts do not come', async ({ page }) => {
+  await page.addInitScript(() => {
+    window.addEventListener('message', ({ data }) => document.documentElement.append(data.type))
+  })
+  await page.route('**/chunks/reader-*.js', (route) => route.abort())
+  await page.goto(readerAddress({ bookUrl: '/books/the-last-ferry.epub', style: READER_STYLE }))
+  await expect(page.locator('html')).toContainText('onError')
+})
+
 test('a hostile book runs no script', async ({ page }) => {
   const attack = (name: string) => `(top.hacked ??= []).push('${name}')`
   const body = `<h1 onclick="${attack('click')}">Hello</h1>

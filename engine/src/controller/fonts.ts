@@ -9,29 +9,32 @@ export const FONT_WAIT_MS = 2500
 
 /** Loads the reading font into a chapter. A file that fails leaves the text in another font. */
 export async function loadFontInDoc(style: Partial<ReaderStyle>, doc: Document): Promise<void> {
-  for (const file of facesOf(style)) {
-    try {
-      await loadFace(file, style.fontWeight, doc)
-    } catch (error) {
-      console.warn('[FontLoad]', error)
-    }
-  }
+  const load = (file: FontFile) =>
+    loadFace(file, style.fontWeight, doc).catch((error) => console.warn('[FontLoad]', error))
+  await Promise.all(facesOf(style).map(load))
 }
 
 export async function loadFontInAllDocs(style: Partial<ReaderStyle>): Promise<void> {
   for (const { doc } of shownChapters()) await loadFontInDoc(style, doc)
 }
 
-/** Ends when the chapters can be laid out for good, or when that has taken too long. */
-export async function fontsReady(style: Partial<ReaderStyle>, docs: Document[]): Promise<void> {
+/** Chapters that had to be laid out in another font. */
+const laidOutWithout = new WeakSet<Document>()
+
+/** Ends when a chapter can be laid out for good, or when that has taken too long. */
+export async function fontsReady(style: Partial<ReaderStyle>, doc: Document): Promise<void> {
   if (!facesOf(style).length) return
-  const ready = Promise.all(
-    docs.map(async (doc) => {
-      await loadFontInDoc(style, doc)
-      await doc.fonts.ready
-    }),
-  )
-  await Promise.race([ready, wait(FONT_WAIT_MS)])
+  const load = async () => {
+    await loadFontInDoc(style, doc)
+    await doc.fonts.ready
+    return true
+  }
+  const isReady = await Promise.race([load(), wait(FONT_WAIT_MS)])
+  if (!isReady) laidOutWithout.add(doc)
+}
+
+export function isFontLate(doc: Document): boolean {
+  return laidOutWithout.has(doc)
 }
 
 async function loadFace(file: FontFile, weight: number | undefined, doc: Document): Promise<void> {

@@ -6,7 +6,7 @@ import { openBookFile } from './bookFormats'
 import { changeCodeHighlightTheme } from './codeHighlighter'
 import { refreshToc } from './contents'
 import { waitFrames } from './fades'
-import { FONT_WAIT_MS, fontsReady } from './fonts'
+import { FONT_WAIT_MS, fontsReady, isFontLate } from './fonts'
 import { sendToHost } from './hostEvents'
 import { restingOrigin, sendCurrentLocation } from './locationReports'
 import { page, shownChapters } from './page'
@@ -70,13 +70,13 @@ async function showPlace(view: View, cfi: string | null | undefined): Promise<vo
   await returnAfterFonts(view, cfi)
 }
 
-/** The first layout may have stood in another font, with other lines. */
+/** A font that comes after the first layout moves the lines. */
 async function returnAfterFonts(view: View, cfi: string): Promise<void> {
-  const { fontName, fontPath, pageTurnStyle } = page.style
-  if (!fontName || !fontPath || pageTurnStyle === 'card') return
-  const docs = shownChapters().map(({ doc }) => doc)
+  const late = shownChapters().filter(({ doc }) => isFontLate(doc))
+  if (!late.length || page.style.pageTurnStyle === 'card') return
+  const arrived = Promise.all(late.map(({ doc }) => fontsReady(page.style, doc)))
   // A page in the background gets no frames at all.
-  await Promise.race([fontsReady(page.style, docs).then(() => waitFrames(1)), wait(FONT_WAIT_MS)])
+  await Promise.race([arrived.then(() => waitFrames(1)), wait(FONT_WAIT_MS)])
   page.origin = 'navigation'
   await view.goTo(cfi)
   // A move to the place already shown makes no report that would use the tag up.

@@ -45,7 +45,7 @@ function wireRenderer(renderer: Renderer): void {
 /** A chapter that has been jumped to is shown with its font and its colours in place. */
 async function prepareView({ doc, resolve }: RendererEvents['prepare-view']): Promise<void> {
   try {
-    await fontsReady(page.style, [doc])
+    await fontsReady(page.style, doc)
     await documentGate(doc)
   } catch (error) {
     console.warn(error)
