@@ -9,6 +9,7 @@ import { languageInfo } from './language'
 import { followNarration } from './mediaOverlay'
 import { refinePageNumbers } from './pageCounts'
 import { page } from './pageGlobals'
+import { countFixedPages } from './pageNumbers'
 import type { BookProgressTables, Reading } from './reading'
 import { onRelocate } from './relocation'
 import { wireMargins } from './taps'
@@ -46,7 +47,11 @@ export async function openBook(
     history,
     translator,
     progress,
-    pageNumbers: { total: null, visited: new Map() },
+    pageNumbers: {
+      total: null,
+      visited: new Map(),
+      estimate: isFixedLayout(book) ? countFixedPages(book.sections) : undefined,
+    },
     index: 0,
     lastLocation: null,
     searchResults: new Map(),
@@ -57,7 +62,7 @@ export async function openBook(
   listen(reading)
   renderer.open(book)
   root.append(renderer)
-  if (countPages) void refinePageNumbers(reading)
+  if (countPages && !reading.isFixedLayout) void refinePageNumbers(reading)
   if (book.sections.some(({ mediaOverlay }) => mediaOverlay)) followNarration(reading)
   return reading
 }

@@ -13,7 +13,7 @@ export interface PageNumbers {
   total: number | null
   /** Page counts of the sections as they were last displayed, by section index. */
   visited: Map<number, number>
-  /** Known once the images of all sections have been counted. */
+  /** In reflowable books known once the images of all sections have been counted. */
   estimate?: PageEstimate
 }
 
@@ -33,12 +33,22 @@ export function estimatePages(
   sections: EngineSection[],
   imageCounts: number[],
 ): PageEstimate | undefined {
-  const pages = sections.map(({ linear, size }, index) => {
-    if (linear === 'no' || !size) return 0
-    const images = imageCounts[index] ?? 0
-    const textPages = Math.round((size - images * BYTES_PER_IMAGE) / BYTES_PER_PAGE)
-    return Math.max(1, textPages) + images
-  })
+  return estimateFrom(
+    sections.map(({ linear, size }, index) => {
+      if (linear === 'no' || !size) return 0
+      const images = imageCounts[index] ?? 0
+      const textPages = Math.round((size - images * BYTES_PER_IMAGE) / BYTES_PER_PAGE)
+      return Math.max(1, textPages) + images
+    }),
+  )
+}
+
+/** In fixed layout every section is a page. */
+export function countFixedPages(sections: EngineSection[]): PageEstimate | undefined {
+  return estimateFrom(sections.map(({ linear }) => (linear === 'no' ? 0 : 1)))
+}
+
+function estimateFrom(pages: number[]): PageEstimate | undefined {
   const total = pages.reduce((sum, count) => sum + count, 0)
   return total > 0 ? { fractions: runningFractions(pages, total), total } : undefined
 }

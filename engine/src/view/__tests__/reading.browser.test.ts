@@ -134,9 +134,13 @@ test('pages of a fixed size are turned, found again and tapped where they are sh
   expect(view.isFixedLayout).toBe(true)
   await view.next()
   await view.next()
-  const { cfi, tocItem, chapterLocation } = place(view)
-  expect(tocItem?.label).toBe('Three')
-  expect(chapterLocation).toEqual({ current: 1, total: 1 })
+  const { cfi } = place(view)
+  expect(place(view)).toMatchObject({
+    tocItem: { label: 'Three' },
+    chapterLocation: { current: 1, total: 1 },
+    bookCurrentPage: 3,
+    bookTotalPages: 3,
+  })
 
   const again = await open(book, 'paginated', cfi)
   expect(place(again)).toMatchObject({ cfi, section: { current: 2 } })
