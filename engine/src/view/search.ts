@@ -54,6 +54,8 @@ export async function* search(
   } else {
     for (const [section, { createDocument }] of book.sections.entries()) {
       if (!createDocument) continue
+      // The page answers touches in between, and the app shows how far the search has come.
+      await new Promise((resolve) => setTimeout(resolve))
       const hits = await hitsIn(section).catch((error): SearchHit[] => {
         console.warn(`Section ${section} cannot be searched:`, error)
         return []
