@@ -3,6 +3,15 @@ import DOMPurify from 'dompurify'
 /** http, https, blob and relative addresses; picture and sound elements may also hold data addresses. */
 const ADDRESSES = /^(?:https?:|blob:|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
 
+/** These let a tap lay an element of the markup over the whole app. */
+const OVERLAY_ATTRIBUTES = [
+  'command',
+  'commandfor',
+  'popover',
+  'popovertarget',
+  'popovertargetaction',
+]
+
 /**
  * Makes markup from outside (card packs, dictionaries, backups, the server) safe to insert.
  * Classes, ids, inline styles and data attributes stay. Style elements go: they would reach the
@@ -12,6 +21,6 @@ export function sanitizeHtml(html: string): string {
   return DOMPurify.sanitize(html, {
     ALLOWED_URI_REGEXP: ADDRESSES,
     FORBID_TAGS: ['form', 'style'],
-    FORBID_ATTR: ['formaction'],
+    FORBID_ATTR: ['formaction', ...OVERLAY_ATTRIBUTES],
   })
 }

@@ -1,6 +1,4 @@
 import {
-  type KeyboardEvent,
-  type MouseEvent,
   type ReactNode,
   useEffect,
   useLayoutEffect,
@@ -10,9 +8,10 @@ import {
 } from 'react'
 import { getThemeState, resolveTheme, subscribeTheme } from '../../shell/theme/themeStore'
 import { classNames } from '../../utils/classNames'
-import { playCardAudio, playSoundFile } from './cardAudio'
-import { faceCss } from './faceCss'
+import { playCardAudio } from './cardAudio'
 import { faceMarkup } from './faceMarkup'
+import { answerKey, answerTap, facePageIn, showFace } from './facePage'
+import { faceSheets } from './faceSheets'
 import { useFaceMedia } from './useFaceMedia'
 import './cardRenderer.css'
 
@@ -54,7 +53,7 @@ export function CardRenderer({
   layout = 'card',
   replayAudioKey,
 }: CardRendererProps) {
-  const card = useRef<HTMLDivElement>(null)
+  const host = useRef<HTMLDivElement>(null)
   const isDark = resolveTheme(useSyncExternalStore(subscribeTheme, getThemeState)) === 'dark'
   const isStudy = layout === 'study'
   const detail = isSummaryCard && detailContent
@@ -66,8 +65,15 @@ export function CardRenderer({
     const source = { html, isNuvik, word, phonetic, soundFilename: firstSound, without } as const
     return faceMarkup(source, media)
   }, [html, isNuvik, word, phonetic, firstSound, without, media])
-  const styles = useMemo(() => faceCss(css, face.styles), [css, face.styles])
-  useLayoutEffect(() => showFace(card.current!, face.html), [face.html])
+  useLayoutEffect(() => showFace(facePageIn(host.current!), face.html), [face.html])
+  useLayoutEffect(() => {
+    host.current!.shadowRoot!.adoptedStyleSheets = faceSheets(css, face.styles)
+  }, [css, face.styles])
+  // Templates know the card by the first name, the app's own styles by the second.
+  const classes = classNames('card', 'anki-card', isDark && 'nightMode night_mode', className)
+  useLayoutEffect(() => {
+    facePageIn(host.current!).className = classes
+  }, [classes])
 
   // A side plays once, as soon as its sound is there, and once more for each new key.
   const played = useRef<{ sounds?: string[]; key?: string }>({})
@@ -88,57 +94,16 @@ export function CardRenderer({
         isSummaryCard && 'is-summary',
       )}
     >
-      <style>{styles.text}</style>
       <div className="card-face-body">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it answers for the buttons inside */}
         <div
-          ref={card}
-          data-styles={styles.id}
-          className={classNames('anki-card', isDark && 'nightMode night_mode', className)}
-          onClick={answerTap}
-          onKeyDown={answerKey}
+          ref={host}
+          hidden={!face.html}
+          onClick={({ nativeEvent }) => answerTap(nativeEvent)}
+          onKeyDown={({ nativeEvent }) => answerKey(nativeEvent)}
         />
         {detail}
       </div>
     </div>
   )
-}
-
-function showFace(card: HTMLElement, html: string): void {
-  card.innerHTML = html
-  for (const button of card.querySelectorAll<HTMLElement>('.vesk-play-btn')) {
-    button.role = 'button'
-    button.tabIndex = 0
-    button.ariaLabel = '播放发音'
-  }
-  // These two sections of dictionary templates open without naming themselves.
-  for (const id of ['vocab', 'collins']) {
-    card.querySelector(`#${id}`)?.setAttribute('data-section-id', id)
-  }
-}
-
-function answerTap(event: MouseEvent<HTMLElement>): void {
-  const target = event.target as Element
-  const link = target.closest('a')?.getAttribute('href')
-  // A relative address would leave the page for another place in the app.
-  if (link && !/^https?:/i.test(link)) event.preventDefault()
-
-  const sound = target.closest<HTMLElement>('.vesk-play-btn[data-sound]')?.dataset.sound
-  if (sound) {
-    playSoundFile(sound).catch(() => {})
-    return
-  }
-  const section = target.closest<HTMLElement>('.section[data-section-id]')?.dataset.sectionId
-  const extension =
-    section && event.currentTarget.querySelector<HTMLElement>(`#${CSS.escape(`ext_${section}`)}`)
-  if (extension) {
-    extension.style.display = extension.style.display === 'none' ? 'block' : 'none'
-  }
-}
-
-function answerKey(event: KeyboardEvent): void {
-  const target = event.target as HTMLElement
-  if (target.role !== 'button' || (event.key !== 'Enter' && event.key !== ' ')) return
-  event.preventDefault()
-  target.click()
 }

@@ -1,6 +1,7 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { type Card, cardWordOf } from '../../db/database'
 import { CardRenderer } from '../card/CardRenderer'
+import { isPlainTap } from '../card/facePage'
 import { soundNamesIn } from '../card/mediaNames'
 import { stripSummaryHeader } from '../card/summaryMarkup'
 import { StudyHeadCard } from './StudyHeadCard'
@@ -47,7 +48,7 @@ export function StudyFace({
     if (takesFocus) promptRef.current?.focus()
   }, [isFlipped, takesFocus])
   const flip = (event: MouseEvent) => {
-    if (!isFlipped && isPlainTap(event)) onFlip()
+    if (!isFlipped && isPlainTap(event.nativeEvent)) onFlip()
   }
 
   return (
@@ -102,10 +103,4 @@ export function StudyFace({
 /** Made by the app, with a back that its own screens take apart. */
 export function isSummary({ back }: Pick<Card, 'back'>): boolean {
   return back.includes('nuvik-summary')
-}
-
-/** A tap that means the card, not a sound, a section of it or the end of a selection. */
-function isPlainTap({ target }: MouseEvent): boolean {
-  const isControl = (target as Element).closest('.vesk-play-btn, .section[data-section-id]')
-  return !isControl && (getSelection()?.isCollapsed ?? true)
 }

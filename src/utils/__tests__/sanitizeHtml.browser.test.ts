@@ -9,6 +9,11 @@ test.each([
   ['pages in data addresses', '<a href="data:text/html,x">a</a>', '<a>a</a>'],
   ['frames', 'a<iframe srcdoc="<script>1</script>"></iframe>', 'a'],
   ['forms, but not what they hold', '<form action="/x"><b>a</b></form>', '<b>a</b>'],
+  [
+    'ways to cover the app',
+    '<button command="show-modal" commandfor="x">a</button><p popover id="x">b</p>',
+    '<button>a</button><p id="x">b</p>',
+  ],
   ['styles for the whole page', '<style>button{display:none}</style>a', 'a'],
   ['style elements in a drawing', '<svg><style>*{color:red}</style></svg>', '<svg></svg>'],
 ])('removes %s', (_, dirty, clean) => {

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '../../../shell/look/index.css'
 import { db, storeMedia } from '../../../db/database'
 import { wordCardSides } from '../../../db/wordCards'
+import { setTheme } from '../../../shell/theme/themeStore'
 import { CardRenderer } from '../CardRenderer'
 import { cardAudioCache, preloadCardAudio, preloadImageCache } from '../cardMedia'
 
@@ -11,7 +12,8 @@ type Face = Parameters<typeof CardRenderer>[0]
 
 const host = document.body.appendChild(document.createElement('div'))
 let root: Root
-const face = () => host.querySelector<HTMLElement>('.anki-card')!
+const cardPage = () => host.querySelector('.card-face-body > div')!.shadowRoot!
+const face = () => cardPage().querySelector<HTMLElement>('.anki-card')!
 const show = (props: Face) => flushSync(() => root.render(<CardRenderer {...props} />))
 const markupOf = (html: string, props: Partial<Face> = {}) => {
   show({ html, ...props })
@@ -46,8 +48,8 @@ test.each([
   ],
   [
     'drops addresses from the text',
-    'see https://x.example/a <a href="https://x.example">b</a>',
-    'see  <a href="https://x.example">b</a>',
+    'see https://x.example/a <b title="https://x.example">b</b>',
+    'see  <b title="https://x.example">b</b>',
   ],
   [
     'hides a picture that is not there',
@@ -86,31 +88,42 @@ test('styles of a card stay on the card', () => {
   const before = appLook()
   const faces = document.fonts.size
   const css = `
-    <style>body { color: rgb(1, 2, 3) } .card { font-size: 30px; font-family: serif }</style>
-    button, i::after, a:not([title="x, y::z"]) { display: none }
-    .nightMode b, .card b { color: rgb(4, 5, 6) } :root { --own: rgb(7, 8, 9) } u { color: var(--own) }
-    .x { } </style><img src=x> html body button { opacity: 0 } } button { opacity: 0 }
-    @media all { button { opacity: 0 } @layer a { button { opacity: 0 } } }
-    .x { body:not(&) button { opacity: 0 } }
+    <style>html, body { color: rgb(1, 2, 3) } .card { font-size: 30px; font-family: serif }</style>
+    button, i::after { display: none } html body .card-body { color: rgb(4, 5, 6) }
+    :root { --own: rgb(7, 8, 9) } u { color: var(--own) }
+    :host, :h\\6fst-context(body) b { opacity: 0 } @media all { :host-context(body) b { opacity: 0 } }
+    body:has(.anki-card) b { opacity: 0 }
     @font-face { font-family: Literata; src: local(Arial) }
     q { position: fixed; inset: 0 }
     @property --text { syntax: "*"; inherits: false }
     @keyframes fadeIn { to { opacity: 0 } } s { animation: fadeIn 1s forwards }`
-  const html =
-    '<b>b</b><q>q</q><u>u</u><s>s</s><button>x</button><style>*{font-weight:900} i{color:rgb(9,9,9)}</style><i>i</i>'
+  const html = `<b class="row">b</b><q>q</q><u>u</u><s>s</s><button>x</button><p class="card-body">p</p>
+    <style>*{font-weight:900} i{color:rgb(9,9,9)}</style><i id="NuvikSystem">i</i>`
   show({ html, css })
   expect(appLook()).toEqual(before)
   expect(document.fonts.size).toBe(faces)
-  const style = (selector: string) => getComputedStyle(host.querySelector(selector)!)
+  expect(window).not.toHaveProperty('NuvikSystem')
+  const style = (selector: string) => getComputedStyle(cardPage().querySelector(selector)!)
   expect(style('.anki-card')).toMatchObject({ color: 'rgb(1, 2, 3)', fontSize: '30px' })
-  expect(style('b').color).toBe('rgb(4, 5, 6)')
+  expect(style('.card-body').color).toBe('rgb(4, 5, 6)')
   expect(style('u').color).toBe('rgb(7, 8, 9)')
   expect(style('i')).toMatchObject({ color: 'rgb(9, 9, 9)', fontWeight: '900' })
+  expect(style('b')).toMatchObject({ display: 'inline', opacity: '1' })
   expect(style('button').display).toBe('none')
-  expect(host.querySelector('s')!.getAnimations()).toHaveLength(1)
-  expect(host.querySelector('q')!.offsetHeight).toBe(host.offsetHeight)
-  expect(host.querySelector('img')).toBeNull()
+  expect(cardPage().querySelector('s')!.getAnimations()).toHaveLength(1)
+  expect(cardPage().querySelector('q')!.offsetHeight).toBe(host.offsetHeight)
   app.remove()
+})
+
+test.each([
+  ['only black on white', '', 'rgb(255, 255, 255)'],
+  ['rules for the night', '.nightMode b { color: pink }', 'rgba(0, 0, 0, 0)'],
+  ['a ground for the night', '.card.night_mode { background: navy }', 'rgb(0, 0, 128)'],
+])('a template with %s in the dark', (_, css, ground) => {
+  setTheme('dark')
+  show({ html: 'a', css: `.card { color: black; background: white } ${css}` })
+  expect(getComputedStyle(face()).backgroundColor).toBe(ground)
+  setTheme('light')
 })
 
 test('an app card shows its word as a header once its sound is there', async () => {
@@ -153,7 +166,8 @@ test('taps play sounds, open sections and never leave for another page', async (
   show({
     html: `<div class="section" onclick="toggle('x')">more [SOUND:A.mp3]</div><p id="ext_x">text</p>
       <p class="section" id="vocab">words</p><p id="ext_vocab" style="display: none">list</p>
-      <a href="#">link</a>`,
+      <a href="#/a">a</a><svg><a xlink:href="#/b"><text>b</text></a></svg>
+      <map><area href="//c.example"></map><a href="https://d.example">d</a>`,
   })
   const shown = (id: string) => face().querySelector<HTMLElement>(`#ext_${id}`)!.style.display
   const button = () => face().querySelector<HTMLElement>('.vesk-play-btn')!
@@ -165,7 +179,13 @@ test('taps play sounds, open sections and never leave for another page', async (
 
   for (const section of face().querySelectorAll<HTMLElement>('.section')) section.click()
   expect([shown('x'), shown('vocab')]).toEqual(['none', 'block'])
-  const before = location.href
-  face().querySelector('a')!.click()
-  expect(location.href).toBe(before)
+  const links = [...face().querySelectorAll(':any-link')]
+  const stays = links.map((link) => !link.dispatchEvent(tap()))
+  expect(stays).toEqual([true, true, true, false])
+  expect(links.every((link) => link.getAttribute('target') === '_blank')).toBe(true)
 })
+
+/** Nothing opens by it, unlike by a real one. */
+function tap(): Event {
+  return new CustomEvent('click', { bubbles: true, composed: true, cancelable: true })
+}
