@@ -213,6 +213,16 @@ test('cards follow a change of spacing that keeps the number of pages', async ()
   expectCardLikePage(layer, chapter)
 })
 
+test('cards follow glosses, which are attributes and move nothing', async () => {
+  const { provider, doc, card } = await openChapter()
+  const layer = new CardGestureLayer(provider)
+  layer.prewarm()
+  vi.advanceTimersByTime(200)
+  for (const paragraph of doc.body.querySelectorAll('p')) paragraph.dataset.g = 'gloss'
+  layer.begin('next', 200)
+  expect(card().querySelector('p')!.dataset.g).toBe('gloss')
+})
+
 test.each<[TurnDirection, number]>([
   ['next', 2],
   ['prev', 3],

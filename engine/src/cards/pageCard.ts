@@ -35,12 +35,14 @@ export function makeWarmCard(doc: Document, range: Range, geometry: CardGeometry
 
 /**
  * Everything that a card made in advance can be behind of: the page and its colour, the marked words
- * (their revision rises whenever text nodes are rewritten), and the place of every piece of text.
+ * (their revision rises whenever text nodes are rewritten), their glosses and other attributes, and the
+ * place of every piece of text.
  */
 export function lookOf(doc: Document, range: Range, geometry: CardGeometry): string {
   const revision = doc.documentElement.getAttribute('data-nuvik-dom-rev')
   const places = Array.from(range.getClientRects(), ({ left, top, width, height }) =>
     [left, top, width, height].map(Math.round),
   )
-  return JSON.stringify([geometry, revision, places])
+  const markup = new XMLSerializer().serializeToString(range.cloneContents())
+  return JSON.stringify([geometry, revision, places, markup])
 }

@@ -147,7 +147,7 @@ function repaintWithFonts(doc: Document): void {
 /** The reader may have chosen fewer glosses, or their lines may have become too narrow for them. */
 function removeOtherGlosses(doc: Document, kept: GlossCandidate[]): void {
   const words = new Set<Element>(kept.map(({ el }) => el))
-  for (const word of doc.querySelectorAll('[data-g]')) {
+  for (const word of doc.body.querySelectorAll('[data-g]')) {
     if (!words.has(word)) word.removeAttribute('data-g')
   }
 }

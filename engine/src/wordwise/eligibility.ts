@@ -66,7 +66,7 @@ export function* eachGlossEligible(
   if (!doc?.body || !tiers.size) return
   const placed = new Set<string>()
   let seq = 0
-  for (const el of doc.querySelectorAll<HTMLElement>('[class^="tcl-"]')) {
+  for (const el of doc.body.querySelectorAll<HTMLElement>('[class^="tcl-"]')) {
     seq += 1
     const word = el.textContent.trim().toLowerCase()
     if (!word || placed.has(word)) continue
