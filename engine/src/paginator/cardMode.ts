@@ -9,7 +9,7 @@ import { adjacentIndex, type Direction } from './neighbours'
 import { settle } from './settle'
 import type { PaginatorState } from './state'
 
-/** The reader has just chosen the mode and may not have let go of the screen yet. */
+/** The reader has just chosen the mode or the chapter and may not have let go of the screen yet. */
 const WARM_UP_DELAY = 700
 const WARM_UP_IDLE_MS = 1500
 
@@ -29,16 +29,17 @@ export function cardLayer(state: PaginatorState): CardGestureLayer | null {
 }
 
 export function toggleCardMode(state: PaginatorState): void {
-  if (state.host.hasAttribute('card-gesture-active')) warmUpCards(state)
-  else releaseCards(state)
+  if (!state.host.hasAttribute('card-gesture-active')) releaseCards(state)
+  warmUpCards(state)
   for (const { view } of chaptersInOrder(state)) {
     if (view.document) setTouchAction(state, view.document)
   }
 }
 
-/** The first turn should not have to make its card. */
-function warmUpCards(state: PaginatorState): void {
+/** The first turn in a chapter should not have to make its card. */
+export function warmUpCards(state: PaginatorState): void {
   clearTimeout(state.cards.warmUpTimer)
+  if (!state.host.hasAttribute('card-gesture-active')) return
   const warmUp = () => {
     if (showsCards(state, state.writing)) cardLayer(state)?.prewarm()
   }

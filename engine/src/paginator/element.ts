@@ -1,7 +1,7 @@
 import type { Anchor, EngineBook, MaybePromise, NavigationTarget } from '../shared/book'
 import type { Renderer, RendererContent, SectionDocument, TouchState } from '../shared/renderer'
 import { applyBackground } from './background'
-import { toggleCardMode } from './cardMode'
+import { toggleCardMode, warmUpCards } from './cardMode'
 import { discardCards, releaseCards } from './cards'
 import { shownContents } from './contents'
 import { hasTurned, relayout } from './currentChapter'
@@ -87,6 +87,7 @@ export class Paginator extends HTMLElement implements Renderer {
       bindTouch(state, (event as CustomEvent<SectionDocument>).detail.doc)
     this.addEventListener('load', bindDocument)
     this.addEventListener('preview-load', bindDocument)
+    this.addEventListener('load', () => warmUpCards(state))
     listenToWheel(state, this)
     this.#colorScheme.addEventListener('change', this.#recolor)
   }

@@ -42,6 +42,16 @@ test('a swipe may begin at the very edge of the second page', async () => {
   expect(paginator.start).toBe(WIDTH)
 })
 
+test('every chapter that is opened gets its cards in advance', async () => {
+  const { paginator } = openBook([prose('a', 5), prose('b', 5)], { attributes: cardMode })
+  const cards = () => paginator.getContents()[0]!.doc.querySelectorAll('.nuvik-page').length
+  for (const index of [0, 1]) {
+    await paginator.goTo({ index })
+    expect(cards()).toBe(0)
+    await expect.poll(cards).toBe(1)
+  }
+})
+
 test('a full pull at the edge of a chapter jumps, a short one springs back', async () => {
   const book = openBook([prose('a', 3), prose('b', 3)], { width: WIDTH, attributes: cardMode })
   const { paginator, reports } = book
