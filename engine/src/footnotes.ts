@@ -128,6 +128,8 @@ export class FootnoteHandler extends EventTarget {
           this.#emit('render', { view, href, type, hidden, target: note })
           resolve()
         } catch (error) {
+          // The page would open the whole chapter in the place of the note.
+          event.stopImmediatePropagation()
           reject(error)
         }
       })

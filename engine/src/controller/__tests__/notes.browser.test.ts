@@ -18,6 +18,15 @@ const inNote = (reader: ReaderFrame) => ({
   view: () => reader.window.document.querySelector('#footnote-dialog tessary-view') as View,
 })
 
+test('a note that is not where its link says is looked for in the book, not in the dialog', async () => {
+  const body = '<p>A ferry<sup><a href="chapter-2.xhtml#gone">1</a></sup> is a boat.</p>'
+  const chapters = [{ body }, { body: '<p>Notes</p>' }]
+  const reader = await openInFrame(new Blob([buildEpub({ chapters })]))
+  await tap(placeOf(reader, '1'))
+  await expect.poll(() => reader.view().lastLocation?.section?.current).toBe(1)
+  expect(reader.window.document.getElementById('footnote-dialog')!.style.display).toBe('none')
+})
+
 async function tap(point: Point): Promise<void> {
   await finger.down(point)
   await finger.up()
