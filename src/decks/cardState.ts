@@ -19,6 +19,11 @@ export const CARD_STATE_COLORS: Record<CardState, string> = {
   suspended: '--card-suspended',
 }
 
+/** Colours for the marks in the list of a deck. */
+export const DECK_CARD_STATE_COLORS = Object.fromEntries(
+  Object.entries(CARD_STATE_COLORS).map(([state, variable]) => [state, `var(${variable})`]),
+) as Record<CardState, string>
+
 /** The style variable of how far a card is learned, whether it is suspended or not. */
 export function cardStateColor(card: Pick<Card, 'type' | 'interval'>): string {
   return CARD_STATE_COLORS[learnedState(card)]
@@ -26,8 +31,7 @@ export function cardStateColor(card: Pick<Card, 'type' | 'interval'>): string {
 
 /** The colour of a card's mark in the list of a deck. */
 export function deckCardStateColor(card: Pick<Card, 'type' | 'interval' | 'nextReviewAt'>): string {
-  const state = card.nextReviewAt === -1 ? 'suspended' : learnedState(card)
-  return `var(${CARD_STATE_COLORS[state]})`
+  return DECK_CARD_STATE_COLORS[card.nextReviewAt === -1 ? 'suspended' : learnedState(card)]
 }
 
 function learnedState({ type, interval }: Pick<Card, 'type' | 'interval'>): CardState {

@@ -8,6 +8,7 @@ import {
   SEC_PER_DAY,
 } from '../db/database'
 import { createKeyedPrefetchCache } from '../shell/prefetch/keyedPrefetchCache'
+import { useCachedLiveValue } from '../shell/prefetch/useCachedLiveValue'
 import { DAY_MS } from '../utils/days'
 import {
   difficultyScore,
@@ -66,6 +67,11 @@ export const getDifficultCardStats = cache.getFresh
 
 /** The ranking of that size as it was last made, or null. */
 export const peekDifficultCardStats = cache.peek
+
+/** The ranking, made anew while it is in view; without `enabled` only what is kept, or null. */
+export function useDifficultCards(size = 30, enabled = true): DifficultCardStat[] | null {
+  return useCachedLiveValue(cache, size, enabled)
+}
 
 /** Reads the whole review log and ranks the cards that the user keeps forgetting. */
 export async function rankDifficultCards(

@@ -19,10 +19,19 @@ export const DAY_PANEL_ROW_HEIGHT = 68
 export const DAY_PANEL_VIRTUALIZE_THRESHOLD = 80
 export const DAY_PANEL_EXIT_MS = 260
 
-/** The colour of a day's bar by its distance from today. */
+/** By the distance of a day from today. */
+export const FORECAST_BAR_COLORS: Readonly<Record<number, string>> = {
+  1: 'var(--bar-tomorrow)',
+  2: 'var(--bar-future)',
+  3: 'var(--bar-day3)',
+  4: 'var(--bar-day4)',
+  5: 'var(--bar-day5)',
+  6: 'var(--bar-day6)',
+  7: 'var(--bar-day7)',
+}
+
 export function forecastBarColor(day: number): string {
-  if (day === 1) return 'var(--bar-tomorrow)'
-  return day >= 3 && day <= 7 ? `var(--bar-day${day})` : 'var(--bar-future)'
+  return FORECAST_BAR_COLORS[day] ?? 'var(--bar-future)'
 }
 
 /** Lets the first and the last column reach the middle of the strip. */

@@ -46,10 +46,12 @@ export interface ReadingStats {
 type StatsPeriod = Pick<ReadingStats, 'timeRange' | 'offset'>
 
 const YEARS_SHOWN = 7
-const HOUR_AXIS_START = 6
+
+/** The chart of the hours begins in the morning. */
+export const HOUR_CHART_START = 6
 
 /** The figures of the periods looked at last; kept while no reading, place or book has changed. */
-export const readingStatsCache = createKeyedPrefetchCache({
+const readingStatsCache = createKeyedPrefetchCache({
   name: 'readingStats',
   keyOf: ({ timeRange, offset }: StatsPeriod) => `${timeRange}:${offset}`,
   stampOf: readingStatsStamp,
@@ -58,17 +60,30 @@ export const readingStatsCache = createKeyedPrefetchCache({
   maxSlots: 3,
 })
 
-/** The figures of a period; those of the period before stay only until something is known. */
-export function useReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
-  const period = { timeRange, offset }
-  const latest = useCachedLiveValue(readingStatsCache, period)
-  const isAsked = latest?.timeRange === timeRange && latest.offset === offset
-  return isAsked ? latest : (readingStatsCache.peek(period) ?? latest)
+export function getReadingStats(timeRange: ReadingRange, offset: number): Promise<ReadingStats> {
+  return readingStatsCache.getFresh({ timeRange, offset })
 }
 
-/** The hours in the order of their chart, which begins in the morning. */
+/** What is kept of a period, or null. */
+export function peekReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
+  return readingStatsCache.peek({ timeRange, offset })
+}
+
+/** Loads the figures ahead of use; never fails. */
+export function prefetchReadingStats(timeRange: ReadingRange, offset: number): Promise<void> {
+  return readingStatsCache.prefetch({ timeRange, offset })
+}
+
+/** The figures of a period; those of the period before stay only until something is known. */
+export function useReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
+  const latest = useCachedLiveValue(readingStatsCache, { timeRange, offset })
+  const isAsked = latest?.timeRange === timeRange && latest.offset === offset
+  return isAsked ? latest : (peekReadingStats(timeRange, offset) ?? latest)
+}
+
+/** The hours in the order of their chart. */
 export function hoursFromMorning(hourlyBars: StatsBar[]): StatsBar[] {
-  return [...hourlyBars.slice(HOUR_AXIS_START), ...hourlyBars.slice(0, HOUR_AXIS_START)]
+  return [...hourlyBars.slice(HOUR_CHART_START), ...hourlyBars.slice(0, HOUR_CHART_START)]
 }
 
 export async function computeReadingStats(

@@ -7,7 +7,7 @@ const VERB = { bg: 'rgba(52,199,89,0.16)', fg: '#4CCE79' }
 const LINK_WORD = { bg: 'rgba(0,184,217,0.16)', fg: '#33C9DE' }
 const PRONOUN = { bg: 'rgba(255,100,130,0.16)', fg: '#FF7E9C' }
 
-const POS_BADGE_COLORS = new Map<string, BadgeColor>([
+export const POS_BADGE_COLORS: ReadonlyMap<string, BadgeColor> = new Map([
   ['n.', { bg: 'rgba(91,141,239,0.16)', fg: '#7BA9F7' }],
   ['v.', VERB],
   ['vt.', VERB],

@@ -2,10 +2,10 @@ import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '.
 import type { IconName } from '../shell/look/Icon'
 
 /** Batches read at a time for the list of changes. */
-export const VOCAB_LOG_PAGE_SIZE = 30
+export const CHANGE_LOG_PAGE_SIZE = 30
 
 /** Words of one batch drawn at first, and added whenever their end comes near. */
-export const BATCH_DETAIL_RENDER_STEP = 200
+export const BATCH_WORDS_STEP = 200
 
 /** The sources that the list can be narrowed to. */
 export const VOCAB_LOG_FILTERS: readonly { source: VocabChangeSource; label: string }[] = [
@@ -22,7 +22,7 @@ interface VocabLogKind {
   icon: IconName
 }
 
-const VOCAB_LOG_KINDS = new Map<string, VocabLogKind>([
+export const VOCAB_LOG_KINDS: ReadonlyMap<string, VocabLogKind> = new Map<string, VocabLogKind>([
   ['newMastered', { label: '复习新增', color: '--primary', icon: 'plus' }],
   ['reMastered', { label: '复习恢复', color: '--primary', icon: 'refresh' }],
   ['again', { label: '复习扣除', color: '--rose', icon: 'minus' }],
@@ -35,6 +35,11 @@ const VOCAB_LOG_KINDS = new Map<string, VocabLogKind>([
   ['mle_test', { label: '词汇测试', color: '--primary', icon: 'chart' }],
 ])
 
+/** For titles. */
+export const VOCAB_LOG_KIND_LABELS: ReadonlyMap<string, string> = new Map(
+  Array.from(VOCAB_LOG_KINDS, ([changeType, { label }]) => [changeType, label]),
+)
+
 /** How a kind of change is shown; one that is not known goes by its own name. */
 export function vocabLogKind(changeType: string): VocabLogKind {
   return (
@@ -45,24 +50,35 @@ export function vocabLogKind(changeType: string): VocabLogKind {
 type Change = Pick<VocabChangeBatch, 'source' | 'changeType' | 'netChange'>
 
 /** Only a change of what the user was thought to know takes the colour of a gain or a loss. */
-export function batchColor(batch: Change | undefined): string {
-  const isNeutral = !batch || batch.source === 'mle_test' || isConfirmBatch(batch)
+export function batchColor(batch: Change): string {
+  const isNeutral = batch.source === 'mle_test' || isConfirmBatch(batch)
   return signColor(isNeutral ? 0 : batch.netChange)
 }
 
-/** The change of the total; a batch that could not move it tells how many words it confirms. */
-export function formatBatchChange({
-  direction,
-  count,
-  netChange,
-}: Pick<VocabChangeBatch, 'direction' | 'count' | 'netChange'>): string {
-  return direction === 0 ? `✓ ${count}` : formatSigned(netChange)
+/** The same while the batch may still be on its way. */
+export function batchDetailColor(batch: Change | null | undefined): string {
+  return batch ? batchColor(batch) : signColor(0)
 }
 
-/** The style variable of a gain, a loss or neither. */
+export function formatNetChange({ netChange }: Pick<VocabChangeBatch, 'netChange'>): string {
+  return formatSigned(netChange)
+}
+
+/** The change of the total; a batch that could not move it tells how many words it confirms. */
+export function formatBatchChange(
+  batch: Pick<VocabChangeBatch, 'direction' | 'count' | 'netChange'>,
+): string {
+  return batch.direction === 0 ? `✓ ${batch.count}` : formatNetChange(batch)
+}
+
+/** The style variable of a gain (1), a loss (-1) or neither. */
+export function directionColor(direction: number): string {
+  if (direction === 1) return '--emerald'
+  return direction === -1 ? '--rose' : '--primary'
+}
+
 export function signColor(change: number): string {
-  if (change === 0) return '--primary'
-  return change > 0 ? '--emerald' : '--rose'
+  return directionColor(Math.sign(change))
 }
 
 export function formatSigned(change: number): string {

@@ -11,7 +11,8 @@ export interface CalendarCell {
 /** Weeks start on Monday. */
 export const WEEKDAY_LABELS = ['一', '二', '三', '四', '五', '六', '日'] as const
 
-const SWIPE_THRESHOLD = 60
+/** In pixels. */
+export const CALENDAR_SWIPE_THRESHOLD = 60
 
 /** From the local midnight that begins a month, 0 to 11, to the one that ends it. */
 export function monthRange(year: number, month: number): { start: number; end: number } {
@@ -35,6 +36,6 @@ export function buildMonthGrid(year: number, month: number): CalendarCell[] {
 /** How many months a swipe over the calendar turns it: 1, -1, or 0 when it was no clear swipe. */
 export function monthsSwiped(distanceX: number, distanceY: number): -1 | 0 | 1 {
   const length = Math.abs(distanceX)
-  if (length <= SWIPE_THRESHOLD || length <= 1.5 * Math.abs(distanceY)) return 0
+  if (length <= CALENDAR_SWIPE_THRESHOLD || length <= 1.5 * Math.abs(distanceY)) return 0
   return distanceX < 0 ? 1 : -1
 }

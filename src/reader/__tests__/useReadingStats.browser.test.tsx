@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { dateKey, db, upsertReadingTime } from '../../db/database'
 import type { ReadingRange } from '../readingPeriod'
-import { readingStatsCache, useReadingStats } from '../readingStats'
+import { prefetchReadingStats, useReadingStats } from '../readingStats'
 
 function Total({ range }: { range: ReadingRange }) {
   const stats = useReadingStats(range, 0)
@@ -16,8 +16,8 @@ test('figures follow the reading, and those at hand show at once for another per
       { dateKey: dateKey(Date.now()), hour: 8, deltaMs: 60_000, isNewSession: false },
     ])
   await readMinute()
-  await readingStatsCache.prefetch({ timeRange: 'week', offset: 0 })
-  await readingStatsCache.prefetch({ timeRange: 'month', offset: 0 })
+  await prefetchReadingStats('week', 0)
+  await prefetchReadingStats('month', 0)
 
   const seen: string[] = []
   const page = document.createElement('div')

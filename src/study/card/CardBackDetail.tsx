@@ -16,6 +16,7 @@ interface CardBackDetailProps<Sentence extends BookSentence> {
   data: CardBackData<Sentence>
   /** Opens the text around a sentence. */
   onViewInBook?: (sentence: Sentence) => void
+  /** Empty for the order that the app starts with. */
   order?: readonly CardBackSection[]
   hidden?: readonly CardBackSection[]
 }
@@ -24,11 +25,12 @@ interface CardBackDetailProps<Sentence extends BookSentence> {
 export function CardBackDetail<Sentence extends BookSentence>({
   data,
   onViewInBook,
-  order = DEFAULT_CARD_BACK_SECTION_ORDER,
+  order = [],
   hidden = [],
 }: CardBackDetailProps<Sentence>) {
   const sections = buildSections(data, onViewInBook)
-  const shown = order.filter((id) => sections[id] && !hidden.includes(id))
+  const arranged = order.length > 0 ? order : DEFAULT_CARD_BACK_SECTION_ORDER
+  const shown = arranged.filter((id) => sections[id] && !hidden.includes(id))
   if (shown.length === 0) return null
   return (
     <div className="nuvik-detail">

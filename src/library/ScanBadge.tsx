@@ -1,0 +1,35 @@
+import type { CSSProperties } from 'react'
+import { classNames } from '../utils/classNames'
+import './scanBadge.css'
+
+export const BOOK_FORMAT_LABELS = { epub: 'EPUB', txt: 'TXT', mobi: 'MOBI', pdf: 'PDF' } as const
+
+/** The formats of files that can be imported; a PDF becomes a text book. */
+export type BookFileFormat = keyof typeof BOOK_FORMAT_LABELS
+
+export function bookFormatLabel(format?: BookFileFormat | null): string {
+  return format ? BOOK_FORMAT_LABELS[format] : '未知格式'
+}
+
+export function ScanFormatBadge({ format }: { format?: BookFileFormat | null }) {
+  return <span className="scan-badge scan-format">{bookFormatLabel(format)}</span>
+}
+
+interface ScanBadgeProps {
+  text: string
+  /** Colours such as "var(--amber)". */
+  color: string
+  bg: string
+  /** As wide as its column, so that badges in a list line up. */
+  stretch?: boolean
+}
+
+/** What is known of a file found on the device, in a word. */
+export function ScanBadge({ text, color, bg, stretch }: ScanBadgeProps) {
+  const style: CSSProperties = { color, background: bg }
+  return (
+    <span className={classNames('scan-badge', stretch && 'is-stretched')} style={style}>
+      {text}
+    </span>
+  )
+}
