@@ -1,5 +1,6 @@
+import { isBlank } from '../shared/blankText'
 import type { Anchor, AnchorFinder, NavigationTarget } from '../shared/book'
-import { anchorBox } from './anchorBox'
+import { anchorBox, isRange } from './anchorBox'
 import { wait } from './animation'
 import { discardCards } from './cards'
 import { ChapterView } from './chapterView'
@@ -43,7 +44,9 @@ export async function navigate(
     state.restoring = false
     if (index === state.index) {
       const doc = state.view?.document
-      await scrollToAnchor(state, doc ? (resolve(doc, anchor) ?? 0) : null, select)
+      const place = doc ? (resolve(doc, anchor) ?? 0) : null
+      const isHere = place !== null && !select && isReported(state, place)
+      await scrollToAnchor(state, isHere ? state.reading.anchor : place, select)
       return
     }
     const neighbour = select ? undefined : preparedNeighbour(state, index)
@@ -161,6 +164,23 @@ async function arriveAt(state: PaginatorState, place: Place, select = false): Pr
   } finally {
     await scrollToAnchor(state, anchor, select)
   }
+}
+
+/**
+ * After a change of flow the reader page comes back to the last reported place. That is the start of
+ * the page, and taken as the new anchor it would carry the text away with every such change.
+ */
+function isReported({ reading: { reported } }: PaginatorState, place: Anchor): boolean {
+  if (!reported || typeof place === 'number' || !isRange(place)) return false
+  if (reported.startContainer.ownerDocument !== place.startContainer.ownerDocument) return false
+  const between = reported.cloneRange()
+  const isAfter = reported.compareBoundaryPoints(Range.START_TO_START, place) < 0
+  if (isAfter) between.setEnd(place.startContainer, place.startOffset)
+  else {
+    between.setStart(place.startContainer, place.startOffset)
+    between.setEnd(reported.startContainer, reported.startOffset)
+  }
+  return isBlank(between.toString())
 }
 
 function resolve(doc: Document, place: Place): Anchor | null | undefined {

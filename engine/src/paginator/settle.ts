@@ -44,7 +44,10 @@ export function settle(state: PaginatorState, reason?: RelocateReason): void {
     const range = isKept ? rangeFromAnchor(state) : visibleRange(state)
     if (!isKept) state.reading.anchor = range
     keepSpot(state)
-    if (!state.restoring || isRestored(state)) send(state, 'relocate', locate(state, range, reason))
+    if (!state.restoring || isRestored(state)) {
+      state.reading.reported = range
+      send(state, 'relocate', locate(state, range, reason))
+    }
   }
   state.afterMove.prepareNeighbours()
 }

@@ -78,6 +78,21 @@ test.each(flows)('a reported place leads back to itself, %s', async (flow) => {
   expect(Math.abs(paginator.start - first)).toBeLessThan(40)
 })
 
+test('changes of flow, each with a return to the reported place, do not add up', async () => {
+  const book = openBook([prose('a', 40)])
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: (doc) => doc.getElementById('a17') })
+  await settled(book)
+  const paragraph = paginator.getContents()[0]!.doc.getElementById('a17')!
+  for (const size of [22, 12, 18, 24, 14, 20]) {
+    paginator.setAttribute('flow', paginator.scrolled ? 'paginated' : 'scrolled')
+    await paginator.goTo({ index: 0, anchor: reports.at(-1)!.range!.cloneRange() })
+    restyle(book, `body { font-size: ${size}px }`)
+    await settled(book)
+    expect(isOnScreen(book, paragraph), `${size} px`).toBe(true)
+  }
+})
+
 test.each(flows)('a page that was hidden for a while shows the same place, %s', async (flow) => {
   const book = openBook([prose('a', 30)], { attributes: { flow } })
   const { paginator, reports } = book
