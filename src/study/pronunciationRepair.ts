@@ -3,12 +3,14 @@ import {
   bookDataToArrayBuffer,
   buildSummaryHtml,
   type Card,
+  cardWordOf,
   db,
   downloadPronunciation,
   getMediaRecord,
   getMediaUrl,
   invalidateMediaUrl,
   type PronunciationFailure,
+  parseCardBack,
   pronunciationFileName,
   storeMedia,
   ttsFailureKind,
@@ -51,7 +53,8 @@ export async function repairPronunciation(
     stopCardAudio()
     await storeMedia(filename, blob, 'audio/mpeg', undefined, source)
     const isRenamed = !!currentSound && currentSound !== filename
-    if (isRenamed) await forgetSound(currentSound)
+    // The new sound is in place, so an old one left over does no harm.
+    if (isRenamed) await forgetSound(currentSound).catch(() => {})
     const url = (await getMediaUrl(filename)) ?? undefined
     if (url) setCardAudioUrl(filename, url)
     return {
@@ -126,12 +129,13 @@ export function backfillCardPhonetic(
 ): { phonetic: string; back?: string; backSkipped?: 'no-definitions' } | null {
   const phonetic = cleanPhonetic(found)
   if (!phonetic || cleanPhonetic(card.phonetic)) return null
-  const definitions = parseCardDefinitions(card).filter(({ text }) => text)
+  const written = parseCardDefinitions(card).filter(({ text }) => text)
+  const definitions = written.length > 0 ? written : (parseCardBack(card.back).definitions ?? [])
   if (definitions.length === 0) return { phonetic, backSkipped: 'no-definitions' }
   const [soundFilename] = soundNamesIn(card.front)
   return {
     phonetic,
-    back: buildSummaryHtml({ word: card.word, phonetic, soundFilename, definitions }),
+    back: buildSummaryHtml({ word: cardWordOf(card), phonetic, soundFilename, definitions }),
   }
 }
 

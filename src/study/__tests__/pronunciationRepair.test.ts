@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { makeCard } from '../../../tests/fixtures/card'
+import { buildSummaryHtml } from '../../db/database'
 import * as dictionary from '../../dictionary/dictionaryClient'
 import {
+  backfillCardPhonetic,
   cleanPhonetic,
   lookupPhonetic,
   needsPhoneticBackfill,
@@ -41,6 +44,26 @@ test('a missing phonetic is filled in on cards of the app only', () => {
   expect(needsPhoneticBackfill(null)).toBe(false)
   expect(phoneticToBackfill('/rʌn/', 'ran')).toBe('')
   expect(phoneticToBackfill('//', '/ræn/')).toBe('ræn')
+})
+
+test('the back of a card keeps its word when it gets its phonetic', () => {
+  const card = makeCard({
+    id: 1,
+    front: '[sound:run.mp3]run',
+    definitions: '[{"pos":"v.","text":"跑"}]',
+  })
+  const back = buildSummaryHtml({
+    word: 'run',
+    phonetic: 'rʌn',
+    soundFilename: 'run.mp3',
+    definitions: [{ pos: 'v.', text: '跑' }],
+  })
+  expect(backfillCardPhonetic(card, '/rʌn/')).toEqual({ phonetic: 'rʌn', back })
+  const onlyBack = { ...card, definitions: '[{"pos":"v.","text":""}]', back }
+  expect(backfillCardPhonetic(onlyBack, 'rʌn')?.back).toBe(back)
+  const without = { phonetic: 'rʌn', backSkipped: 'no-definitions' }
+  expect(backfillCardPhonetic({ ...onlyBack, back: '' }, 'rʌn')).toEqual(without)
+  expect(backfillCardPhonetic({ ...card, phonetic: 'ran' }, 'rʌn')).toBeNull()
 })
 
 test('audio is compared byte by byte', () => {
