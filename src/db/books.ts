@@ -1,10 +1,10 @@
 import { type Book, bookFormatOf, db, type StoredBytes, shelfBookOf } from './schema'
 
-export type NewBookMeta = Pick<Book, 'title' | 'author' | 'coverUrl'> &
+export type BookImportMetadata = Pick<Book, 'title' | 'author' | 'coverUrl'> &
   Partial<Pick<Book, 'coverThumbnail' | 'format' | 'encoding'>>
 
 /** Stores an imported book with its place on the shelf. */
-export async function saveEpub(file: File, meta: NewBookMeta): Promise<number> {
+export async function saveEpub(file: File, meta: BookImportMetadata): Promise<number> {
   const { title, author, coverUrl, coverThumbnail = '', format = 'epub', encoding } = meta
   const book = {
     title,

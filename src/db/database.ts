@@ -106,6 +106,7 @@ export {
   type CardifyAction,
   createCardFromSelections,
   type QuickCard,
+  type QuickCardPayload,
   quickCardFromLookup,
   type SenseSelection,
   undoCardifyAction,

@@ -8,7 +8,7 @@ export interface HourSlice {
   deltaMs: number
 }
 
-export interface ReadingTimeSlice extends HourSlice {
+export interface ReadingTimeEntry extends HourSlice {
   /** Counts as the start of a reading session. */
   isNewSession: boolean
 }
@@ -35,7 +35,7 @@ export function splitByHour(start: number, end: number): HourSlice[] {
 }
 
 /** Adds reading time to the book's days and hours. Never fails. */
-export async function upsertReadingTime(bookId: number, slices: ReadingTimeSlice[]): Promise<void> {
+export async function upsertReadingTime(bookId: number, slices: ReadingTimeEntry[]): Promise<void> {
   if (!bookId || !slices.length) return
   const now = Date.now()
   try {
@@ -50,7 +50,7 @@ export async function upsertReadingTime(bookId: number, slices: ReadingTimeSlice
   }
 }
 
-async function addSlice(bookId: number, slice: ReadingTimeSlice, now: number): Promise<void> {
+async function addSlice(bookId: number, slice: ReadingTimeEntry, now: number): Promise<void> {
   const { dateKey, hour } = slice
   const deltaMs = Math.max(0, slice.deltaMs)
   const started = slice.isNewSession ? 1 : 0

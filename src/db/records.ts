@@ -197,8 +197,8 @@ export interface EpubProgress {
   bookCurrentPage: number
   bookTotalPages: number
   /** Place in the current chapter from 0 to 1. */
-  fraction?: number
-  scrollTop?: number
+  fraction?: number | null
+  scrollTop?: number | null
   updatedAt: number
 }
 

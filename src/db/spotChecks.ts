@@ -2,6 +2,9 @@ import { parseJson } from '../utils/json'
 import { db, type NewRecord, type VocabSpotCheck } from './schema'
 import { getSetting, setSetting } from './settings'
 
+/** One answer about a checked word. */
+export type SpotCheckEvidence = NewRecord<VocabSpotCheck>
+
 /** The outcome of one round of checked words. */
 export interface SpotCheckRound {
   roundId: string
@@ -18,7 +21,7 @@ export interface SpotCheckRound {
 const HISTORY_KEY = 'vocab_spot_check_history'
 const MAX_ROUNDS = 10
 
-export async function addSpotCheckEvidence(answers: NewRecord<VocabSpotCheck>[]): Promise<void> {
+export async function addSpotCheckEvidence(answers: SpotCheckEvidence[]): Promise<void> {
   if (answers.length) await db.vocabSpotChecks.bulkAdd(answers)
 }
 

@@ -17,6 +17,9 @@ export interface SenseSelection {
   senseNote?: string
 }
 
+/** A looked-up word with the sense that its card shows. */
+export type QuickCardPayload = NewStagedWord & { selection: SenseSelection }
+
 export interface QuickCard {
   wordId: number
   cardId: number
@@ -48,7 +51,7 @@ const cardTables = [
 export async function quickCardFromLookup({
   selection,
   ...word
-}: NewStagedWord & { selection: SenseSelection }): Promise<QuickCard | null> {
+}: QuickCardPayload): Promise<QuickCard | null> {
   try {
     const card = await db.transaction('rw', cardTables, async () => {
       const { id, created } = await upsertStagedWord(word)

@@ -25,7 +25,7 @@ const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = 
   ['num.', '数词', 'number', 'num'],
   ['int.', '感叹词', 'interjection', 'int'],
   ['abbr.', '缩写', 'abbr'],
-  ['art.', '冠词', 'art'],
+  ['art.', '冠词', 'article', 'art'],
 ]
 const OTHER = 'other'
 

@@ -22,7 +22,7 @@ export interface SectionWordCounts {
 }
 
 /** Told when the reader has passed the end of a plan's day. */
-export interface PlanDayCompletion {
+export interface ReadingPlanCompletion {
   bookId: number
   completedDays: number
   actualDays: number
@@ -37,7 +37,7 @@ export type ApplyPlanResult =
 const EMPTY = 'empty'
 
 const runningCounts = new Map<number, Promise<SectionWordCounts>>()
-const completionListeners = new Set<(completion: PlanDayCompletion) => void>()
+const completionListeners = new Set<(completion: ReadingPlanCompletion) => void>()
 
 export function getReadingPlan(bookId: number): Promise<BookReadingPlan | undefined> {
   return db.bookReadingPlan.get(bookId)
@@ -128,13 +128,13 @@ export async function markReadingPlanNotified(bookId: number, day: number): Prom
 }
 
 export function subscribeReadingPlanCompletion(
-  listener: (completion: PlanDayCompletion) => void,
+  listener: (completion: ReadingPlanCompletion) => void,
 ): () => void {
   completionListeners.add(listener)
   return () => completionListeners.delete(listener)
 }
 
-function announce(completion: PlanDayCompletion): void {
+function announce(completion: ReadingPlanCompletion): void {
   for (const listener of [...completionListeners]) {
     try {
       listener(completion)
