@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { builtReaderPage } from './scripts/builtReaderPage.ts'
 import { findChromium } from './scripts/chromium.mjs'
 import { demoBooks } from './scripts/demoBooks.ts'
-import { engineModules, testRunnerInFrames } from './scripts/engineModules.ts'
+import { engineModules } from './scripts/engineModules.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
 
@@ -27,7 +28,7 @@ export default defineConfig({
         plugins: [
           react(),
           engineModules(),
-          testRunnerInFrames(),
+          builtReaderPage(),
           readingFonts(),
           demoBooks(),
           standInServer({ forTests: true }),

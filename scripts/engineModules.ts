@@ -35,23 +35,6 @@ export function engineModules(): Plugin {
   }
 }
 
-/** The test server turns dynamic imports into calls of its runner, which frames must find too. */
-export function testRunnerInFrames(): Plugin {
-  return {
-    name: 'vantrel-test-runner-in-frames',
-    transformIndexHtml: (_html, { path }) =>
-      path.startsWith('/engine/')
-        ? [
-            {
-              tag: 'script',
-              children: 'window.__vitest_browser_runner__ = parent.__vitest_browser_runner__',
-              injectTo: 'head-prepend',
-            },
-          ]
-        : [],
-  }
-}
-
 function sourceAddress(url: string): string {
   const [path = '', query] = url.slice(ENGINE_PATH.length).split('?')
   const source = path.replace(/\.js$/, '.ts')
