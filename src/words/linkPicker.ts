@@ -11,7 +11,7 @@ export const LINK_RECENT_WORDS_LIMIT = 30
 /** Sentences shown of a word until its group is opened. */
 export const WORD_GROUP_PREVIEW_COUNT = 3
 /** The page of a word's links fades out before it goes back. */
-export const WORD_LINK_EXIT_MS = 260
+export const WORD_LINK_PAGE_EXIT_MS = 260
 
 /** The links of a word that has none. */
 export const EMPTY_LINK_GROUPS: WordLinksByType = {

@@ -57,6 +57,11 @@ test.each<[string, Parameters<typeof wordsOf>, string]>([
     ],
     '[links] 近义 flow 常用',
   ],
+  [
+    'an empty order is the usual one',
+    [{ defs: [{ ...now, example: '' }], notes: 'a' }, { order: [] }],
+    '[definitions] 当前的 [notes] a',
+  ],
   ['nothing to show', [{ wordLinks: '[{"items":[]}]', definitions: '{' }], ''],
 ])('%s', (_, card, words) => {
   expect(wordsOf(...card)).toBe(words)
