@@ -64,7 +64,7 @@ export async function quickCardFromLookup({
         ...(saved.cardId != null && { previousCardId: saved.cardId }),
       }
     })
-    fetchPronunciation(word.word)
+    fetchPronunciations([word.word])
     return card
   } catch (error) {
     console.error('[quickCardFromLookup]', error)
@@ -99,7 +99,7 @@ export async function createCardFromSelections(
     return saved && { word: saved.word, card: await makeCard(saved, selections, wordbookDeckId) }
   })
   if (!made) return null
-  fetchPronunciation(made.word)
+  fetchPronunciations([made.word])
   return made.card
 }
 
@@ -139,9 +139,12 @@ export function definitionOf(sense: SenseSelection): CardDefinition {
   }
 }
 
-/** Gets a word's sound ready in the background; the player tries again when that fails. */
-export function fetchPronunciation(word: string): void {
-  getPronunciationUrl(word).catch(() => {})
+/**
+ * Gets the sounds of words ready in the background; the player tries again when that fails. One after
+ * another, or a long list would keep a word that the user plays meanwhile waiting.
+ */
+export async function fetchPronunciations(words: string[]): Promise<void> {
+  for (const word of words) await getPronunciationUrl(word).catch(() => {})
 }
 
 async function makeCard(

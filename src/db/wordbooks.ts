@@ -2,7 +2,7 @@ import { addCard } from './cards'
 import { cardWordOf } from './cardWords'
 import { isTopLevel } from './deckPaths'
 import { type Deck, db } from './schema'
-import { definitionOf, fetchPronunciation, type SenseSelection, wordCardSides } from './wordCards'
+import { definitionOf, fetchPronunciations, type SenseSelection, wordCardSides } from './wordCards'
 
 export interface WordbookEntry {
   word: string
@@ -67,7 +67,7 @@ export async function createCardsInWordbook(
     }
     return added
   })
-  for (const { word } of chosen) fetchPronunciation(word)
+  fetchPronunciations(chosen.map(({ word }) => word))
   return ids
 }
 

@@ -135,10 +135,21 @@ test('wordbooks have names of their own and know their words', async () => {
   const entries = [
     { word: 'Run', phonetic: 'rʌn', selections: [selection] },
     { word: 'skipped', selections: [] },
+    { word: 'dash', selections: [selection] },
   ]
+  let failDownload = () => {}
+  const download = new Promise<null>((_, reject) => {
+    failDownload = () => reject(new Error('offline'))
+  })
+  fetched.mockReturnValueOnce(download)
   const ids = await createCardsInWordbook(id, entries)
   expect(await db.cards.bulkGet(ids)).toMatchObject([
     { front: '[sound:run.mp3]Run', definitions: '[{"pos":"v.","text":"跑","example":"Run!"}]' },
+    { front: '[sound:dash.mp3]dash' },
   ])
-  expect(await getWordbookWords(id)).toEqual(new Set(['run']))
+  expect(await getWordbookWords(id)).toEqual(new Set(['run', 'dash']))
+  // The sounds come one by one, also after one that failed.
+  expect(fetched.mock.calls).toEqual([['Run']])
+  failDownload()
+  await vi.waitFor(() => expect(fetched).toHaveBeenLastCalledWith('dash'))
 })
