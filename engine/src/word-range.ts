@@ -1,6 +1,7 @@
 import { getDirection } from './paginator/direction'
 import { isMarkSpan } from './shared/markSpan'
 import { isElement, isText } from './shared/nodeKinds'
+import { withoutTouchArea } from './shared/touchArea'
 import { hasJoiningApostrophe } from './shared/words'
 
 /** Letters with their accents, digits and what joins them into one word, tested one UTF-16 unit at a time. */
@@ -61,12 +62,14 @@ function isLookupFree(doc: Document, x: number, y: number): boolean {
 
 /** The place between two characters that a point hits, as a collapsed range. */
 export function caretAt(doc: Document, x: number, y: number): Range | null {
-  if (typeof doc.caretRangeFromPoint === 'function') return doc.caretRangeFromPoint(x, y)
-  const position = doc.caretPositionFromPoint?.(x, y)
-  if (!position) return null
-  const range = doc.createRange()
-  range.setStart(position.offsetNode, position.offset)
-  return range
+  return withoutTouchArea(doc, () => {
+    if (typeof doc.caretRangeFromPoint === 'function') return doc.caretRangeFromPoint(x, y)
+    const position = doc.caretPositionFromPoint?.(x, y)
+    if (!position) return null
+    const range = doc.createRange()
+    range.setStart(position.offsetNode, position.offset)
+    return range
+  })
 }
 
 /**

@@ -1,12 +1,7 @@
+import { TOUCH_AREA } from '../shared/touchArea'
 import { applyBackground } from './background'
 import { currentDocuments } from './contents'
 import type { ChapterStyles, PaginatorState } from './state'
-
-/**
- * Browsers move a touch to something near that can be tapped. The root element is one page wide, so on
- * the second page a touch beside it would be moved out of the chapter and never reach it.
- */
-const TOUCH_AREA = 'html::after { content: ""; position: fixed; inset: 0; z-index: -1 }'
 
 /** Gives a fresh chapter the places for the reading styles, around the book's own, and fills them. */
 export function prepareStyles(state: PaginatorState, doc: Document): void {
