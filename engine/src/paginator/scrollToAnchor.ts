@@ -1,6 +1,7 @@
 import { prevCharRectTop } from '../point-anchor'
 import type { Anchor } from '../shared/book'
 import { anchorBox, isRange } from './anchorBox'
+import { releaseCards } from './cards'
 import { alongText, chapterLength, chapterStart, isScrolled, pageCount, pageLength } from './flow'
 import { moveTo, moveToPage } from './moves'
 import { isDragging } from './settle'
@@ -35,8 +36,14 @@ export async function scrollToAnchor(
 
 /** After a new layout, back to what was being read; the end of a running movement decides anew. */
 export function returnToAnchor(state: PaginatorState): void {
-  if (state.scroll.animating || isDragging(state) || state.cards.layer?.active) return
-  scrollToAnchor(state, state.reading.anchor)
+  const { scroll, touch, cards, reading } = state
+  if (scroll.animating || isDragging(state) || cards.layer?.active) {
+    if (isScrolled(state) || pageOf(state, reading.anchor) === reading.page) return
+    // The page that it leads to holds other text now.
+    touch.sequence = null
+    releaseCards(state)
+  }
+  scrollToAnchor(state, reading.anchor)
 }
 
 async function moveToFraction(state: PaginatorState, fraction: number): Promise<void> {
@@ -44,9 +51,18 @@ async function moveToFraction(state: PaginatorState, fraction: number): Promise<
     await moveTo(state, chapterStart(state) + fraction * chapterLength(state), { reason: 'anchor' })
     return
   }
-  const pages = pageCount(state)
-  if (pages === 0) return
-  await moveToPage(state, Math.round(fraction * (pages - 3)) + 1, { reason: 'anchor' })
+  if (pageCount(state) === 0) return
+  await moveToPage(state, pageAtFraction(state, fraction), { reason: 'anchor' })
+}
+
+function pageAtFraction(state: PaginatorState, fraction: number): number {
+  return Math.round(fraction * (pageCount(state) - 3)) + 1
+}
+
+function pageOf(state: PaginatorState, anchor: Anchor): number | undefined {
+  if (typeof anchor === 'number') return pageAtFraction(state, anchor)
+  const box = anchorBox(state, anchor)
+  return box && Math.round(landingPlace(state, box, anchor) / pageLength(state))
 }
 
 function landingPlace(state: PaginatorState, box: DOMRect, anchor: Range | Element): number {

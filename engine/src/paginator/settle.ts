@@ -138,6 +138,7 @@ function keepSpot(state: PaginatorState): void {
   const { reading } = state
   reading.spot = null
   if (!isScrolled(state)) {
+    reading.page = currentPage(state)
     state.pin = null
     return
   }

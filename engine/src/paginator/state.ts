@@ -36,6 +36,8 @@ export interface PaginatorState {
     anchor: Anchor
     /** Where exactly the anchor stood in scrolled flow, so that an unmoved line stays to the pixel. */
     spot: AnchorSpot | null
+    /** Paginated flow: the page that showed it. */
+    page: number
     /** What the last report called the place; on a page it begins before the anchor. */
     reported: Range | null
   }
@@ -149,7 +151,7 @@ export function createState(
     writing: { vertical: false, rtl: false, mode: 'horizontal-tb' },
     margin: 0,
     styles: { current: null, elements: new WeakMap(), opacity: '1', fadeMs: 180 },
-    reading: { anchor: 0, spot: null, reported: null },
+    reading: { anchor: 0, spot: null, page: 0, reported: null },
     scroll: {
       expected: null,
       moves: new LatestRequest(),

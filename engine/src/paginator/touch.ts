@@ -64,7 +64,10 @@ function startTouch(state: PaginatorState, event: TouchEvent): void {
   touch.swallowed = isCovered(state)
   if (touch.swallowed) return
   // A finger on a moving page holds it, but without swiping nothing would bring it back to its place.
-  if (!isScrolled(state) && !state.host.hasAttribute('no-swipe')) stopMoves(state)
+  if (!isScrolled(state) && !state.host.hasAttribute('no-swipe')) {
+    touch.reportOwed ||= state.scroll.animating
+    stopMoves(state)
+  }
   const axis = scrollAxis(state)
   touch.sequence = {
     x: point.screenX,
@@ -176,7 +179,7 @@ function endTouch(state: PaginatorState, event: TouchEvent): void {
   }
   if (state.cards.layer?.active) {
     touch.sequence = null
-    state.cards.layer.settleByGesture()
+    state.cards.layer.settleByGesture().then(() => touch.reportOwed && settle(state, 'scroll'))
     return
   }
   requestAnimationFrame(() => settleSwipe(state, sequence))

@@ -42,6 +42,23 @@ test('a swipe may begin at the very edge of the second page', async () => {
   expect(paginator.start).toBe(WIDTH)
 })
 
+test('a finger that stops a page turn and lets go again has the place reported', async () => {
+  const attributes = { ...cardMode, animated: 'true' }
+  const book = openBook([prose('a', 10)], { width: WIDTH, attributes })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 0.5 })
+  await settled(book)
+  const { page } = paginator
+  void paginator.prev()
+  await expect.poll(() => paginator.page, { interval: 5 }).toBe(page - 1)
+  await finger.down([200, 300])
+  await finger.drag([200, 300], [180, 300], { rest: true })
+  await finger.up()
+  await idle(book)
+  const { fraction } = reports.at(-1)!
+  expect(Math.round(fraction! * (paginator.pages - 2)) + 1).toBe(paginator.page)
+})
+
 test('every chapter that is opened gets its cards in advance', async () => {
   const { paginator } = openBook([prose('a', 5), prose('b', 5)], { attributes: cardMode })
   const cards = () => paginator.getContents()[0]!.doc.querySelectorAll('.nuvik-page').length

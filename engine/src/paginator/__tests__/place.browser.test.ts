@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { finger } from './finger'
 import { type Chapter, type OpenBook, openBook, prose, resize, restyle, settled } from './openBook'
 
 const writings: [string, Partial<Chapter>][] = [
@@ -58,6 +59,37 @@ function isOnScreen({ paginator }: OpenBook, element: Element): boolean {
     x >= screen.left && x < screen.right && y >= screen.top && y < screen.bottom && box.width > 0
   )
 }
+
+const stroke = async () => {
+  await finger.down([330, 300])
+  await finger.drag([330, 300], [100, 300], { steps: 2 })
+}
+
+test.each<[string, Record<string, string>, (turn: () => unknown) => unknown, () => unknown]>([
+  ['a page turn', { animated: 'true' }, (turn) => void turn(), () => undefined],
+  ['a stroke', {}, stroke, finger.up],
+  ['a stroke with a card', { 'card-gesture-active': '' }, stroke, finger.up],
+  [
+    'the turn of a card',
+    { 'card-gesture-active': '' },
+    () => stroke().then(finger.up),
+    () => undefined,
+  ],
+])('a place outlasts smaller letters during %s', async (_, attributes, move, end) => {
+  const book = openBook([prose('a', 40)], { attributes, styles: 'body { font-size: 22px }' })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 0.9 })
+  await paginator.next()
+  await settled(book)
+  const text = reports.at(-1)!.range!.toString().trim().slice(0, 10)
+  await move(() => paginator.next())
+  restyle(book, 'body { font-size: 12px }')
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  await end()
+  await settled(book, 40)
+  expect(paginator.getExposureRange()!.range.toString()).toContain(text)
+  expect(reports.at(-1)!.range!.toString()).toContain(text)
+})
 
 test.each(flows)('a reported place leads back to itself, %s', async (flow) => {
   const book = openBook([prose('a', 30), prose('b', 9)], { attributes: { flow } })
