@@ -185,7 +185,8 @@ function aggregate(
   for (let day = 1; day <= days && missing < MAX_MISSING_DAYS; day++) {
     const snapshot = snapshots.get(dateKey(addDays(today, -day)))
     missing = snapshot ? 0 : missing + 1
-    if (snapshot?.retention === undefined) continue
+    // A day on which the study page was only opened is stored with a retention of 0.
+    if (snapshot?.retention === undefined || snapshot.retentionReviews === 0) continue
     reviews += snapshot.retentionReviews ?? 0
     sum += snapshot.retention
     count++

@@ -72,6 +72,8 @@ test('periods end yesterday and give every day the same weight', async () => {
   await snapshot(1, { retention: 1, retentionReviews: 10 })
   await snapshot(2, { retention: 0.5, retentionReviews: 100 })
   await snapshot(3, { totalLearned: 4 })
+  // Nothing was reviewed on this day.
+  await snapshot(5, { retention: 0, retentionReviews: 0 })
   await snapshot(40, { retention: 0, retentionReviews: 1 })
   await snapshot(131, { retention: 1, retentionReviews: 1 })
   await setSetting(`daily_${dateKey(addDays(testDay, -4))}`, '{damaged')
