@@ -100,23 +100,24 @@ export async function resolveBookNewCardPlan(
   }
 }
 
-/** Numbers all new cards afresh by their creation. */
-export async function reindexNewCardOrder(batchSize = 2000): Promise<number> {
-  const [newIds, byCreation] = await db.transaction('r', db.cards, () =>
-    Promise.all([
+/** Numbers all new cards afresh by their creation; half a new order would mix with the old one. */
+export function reindexNewCardOrder(batchSize = 2000): Promise<number> {
+  return db.transaction('rw', db.cards, async () => {
+    const [newIds, byCreation] = await Promise.all([
       db.cards.where('type').equals(CardType.New).primaryKeys(),
       db.cards.orderBy('createdAt').primaryKeys(),
-    ]),
-  )
-  const isNew = new Set(newIds)
-  const dated = byCreation.filter((id) => isNew.delete(id))
-  // What is left has no creation time and counts as the oldest.
-  const ordered = [...isNew, ...dated]
-  for (let start = 0; start < ordered.length; start += batchSize) {
-    const batch = ordered.slice(start, start + batchSize)
-    await db.cards.bulkUpdate(batch.map((key, i) => ({ key, changes: { randomOrder: start + i } })))
-  }
-  return ordered.length
+    ])
+    const isNew = new Set(newIds)
+    const dated = byCreation.filter((id) => isNew.delete(id))
+    // What is left has no creation time and counts as the oldest.
+    const ordered = [...isNew, ...dated]
+    for (let start = 0; start < ordered.length; start += batchSize) {
+      const batch = ordered.slice(start, start + batchSize)
+      const changes = batch.map((key, i) => ({ key, changes: { randomOrder: start + i } }))
+      await db.cards.bulkUpdate(changes)
+    }
+    return ordered.length
+  })
 }
 
 /** The user's order first, then the other books by the age of their first new card. */

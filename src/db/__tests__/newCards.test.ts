@@ -94,3 +94,15 @@ test('renumbering follows creation, then id, and touches new cards only', async 
   const orders = (await db.cards.toArray()).map(({ randomOrder }) => randomOrder)
   expect(orders).toEqual([3, 77, 1, 0, 2])
 })
+
+test('a renumbering that fails leaves the whole former order', async () => {
+  await db.cards.bulkAdd(range(1, 6).map((id) => makeCard({ id, randomOrder: 10 - id })))
+  const failAtLast = (_: object, id: number) => {
+    if (id === 6) throw new Error('disk full')
+  }
+  db.cards.hook('updating', failAtLast)
+  await expect(reindexNewCardOrder(2)).rejects.toThrow('disk full')
+  db.cards.hook('updating').unsubscribe(failAtLast)
+  const orders = (await db.cards.toArray()).map(({ randomOrder }) => randomOrder)
+  expect(orders).toEqual([9, 8, 7, 6, 5, 4])
+})
