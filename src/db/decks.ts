@@ -48,5 +48,9 @@ async function ensureDeck(
   isWanted: (deck: Deck) => boolean = () => true,
 ): Promise<number> {
   const known = await db.decks.where('name').equals(deck.name).filter(isWanted).first()
-  return known?.id ?? db.decks.add({ ...deck, description: '', createdAt: Date.now() })
+  if (!known) return db.decks.add({ ...deck, description: '', createdAt: Date.now() })
+  // Decks of former versions may not say where they come from; studying would pass them over.
+  const isUnmarked = !known.source || known.source === 'manual'
+  if (deck.source && isUnmarked) await updateDeck(known.id, { source: deck.source })
+  return known.id
 }

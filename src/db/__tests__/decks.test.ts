@@ -175,5 +175,9 @@ test('decks made on demand are made once', async () => {
   expect(made[0]).toEqual(made[1])
   // A wordbook that bears the book's title serves as its root.
   expect((await ensureDeckForBook('Words')).parentDeckId).toBe(7)
+  expect(await db.decks.get(7)).toMatchObject({ source: 'custom' })
+  // So does a deck of a former version, which is studied from then on.
+  expect((await ensureDeckForBook('Old')).parentDeckId).toBe(3)
+  expect(resolveStudyScope(await db.decks.toArray(), null)).toContain(3)
   expect(await ensureArchivedDeck()).toBe(await ensureArchivedDeck())
 })
