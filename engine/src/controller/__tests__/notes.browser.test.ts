@@ -18,14 +18,11 @@ const inNote = (reader: ReaderFrame) => ({
   view: () => reader.window.document.querySelector('#footnote-dialog tessary-view') as View,
 })
 
-test('a note that is not where its link says is looked for in the book, not in the dialog', async () => {
-  const body = '<p>A ferry<sup><a href="chapter-2.xhtml#gone">1</a></sup> is a boat.</p>'
-  const chapters = [{ body }, { body: '<p>Notes</p>' }]
-  const reader = await openInFrame(new Blob([buildEpub({ chapters })]))
+/** The reading font may still move the reference from under the finger. */
+async function tapReference(reader: ReaderFrame): Promise<void> {
+  await reader.chapter().doc.fonts.ready
   await tap(placeOf(reader, '1'))
-  await expect.poll(() => reader.view().lastLocation?.section?.current).toBe(1)
-  expect(reader.window.document.getElementById('footnote-dialog')!.style.display).toBe('none')
-})
+}
 
 async function tap(point: Point): Promise<void> {
   await finger.down(point)
@@ -36,7 +33,7 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   const reader = await openInFrame(book)
   await reader.view().goTo(1)
   const dialog = reader.window.document.getElementById('footnote-dialog')!
-  await tap(placeOf(reader, '1'))
+  await tapReference(reader)
   await expect.poll(() => dialog.style.display).toBe('block')
 
   const note = inNote(reader)
@@ -61,4 +58,13 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   await tap([window.innerWidth / 2, window.innerHeight - 80])
   await reader.next('onFootnoteClose')
   expect(dialog.style.display).toBe('none')
+})
+
+test('a note that is not where its link says is looked for in the book, not in the dialog', async () => {
+  const body = '<p>A ferry<sup><a href="chapter-2.xhtml#gone">1</a></sup> is a boat.</p>'
+  const chapters = [{ body }, { body: '<p>Notes</p>' }]
+  const reader = await openInFrame(new Blob([buildEpub({ chapters })]))
+  await tapReference(reader)
+  await expect.poll(() => reader.view().lastLocation?.section?.current).toBe(1)
+  expect(reader.window.document.getElementById('footnote-dialog')!.style.display).toBe('none')
 })
