@@ -93,9 +93,11 @@ function keepTextStill(state: PaginatorState, view: ChapterView): void {
   let height = element.offsetHeight
   view.onExpand = () => {
     const bottom = element.offsetTop + height
+    // A chapter that arrives pushes the current one down, wherever the viewport begins.
+    const isNew = height === 0
     if (element.offsetHeight === height) return
     height = element.offsetHeight
-    if (bottom - position(state) <= WALL_TOL) holdStill(state)
+    if (isNew || bottom - position(state) <= WALL_TOL) holdStill(state)
     // The viewport begins within this chapter, and the change is somewhere below that.
     else if (!state.restoring) state.pin = position(state) - chapterStart(state)
   }

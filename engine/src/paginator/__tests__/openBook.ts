@@ -12,6 +12,8 @@ export interface Chapter {
   linear?: 'no'
   /** The section cannot be loaded while this is set. */
   broken?: boolean
+  /** Milliseconds until the section has loaded. */
+  delay?: number
 }
 
 const BASE_STYLES = 'body { font: 16px/1.5 sans-serif } p { margin: 0 0 1em }'
@@ -106,6 +108,7 @@ function section(chapter: Chapter, index: number, holds: number[]): EngineSectio
     id: index,
     linear: chapter.linear,
     load: async () => {
+      if (chapter.delay) await new Promise((resolve) => setTimeout(resolve, chapter.delay))
       if (chapter.broken) throw new Error(`chapter ${index} is damaged`)
       holds[index]!++
       return address()

@@ -33,18 +33,21 @@ test.each([
   expect(most, 'chapters in memory').toBeLessThanOrEqual(8)
 })
 
-test('a saved position opens to the same pixel ten times in a row', async () => {
-  const chapters = book(5, 2)
-  let saved: Pick<RendererLocation, 'index' | 'scrollTop'> = { index: 2, scrollTop: 333 }
+test.each([
+  ['within a chapter', 333],
+  ['with the end of the chapter above, which loads last', -83],
+])('a saved position opens to the same pixel ten times in a row, %s', async (_, scrollTop) => {
+  const chapters = book(5, 2).map((body, index) => ({ body, delay: index === 1 ? 200 : 0 }))
+  let saved: Pick<RendererLocation, 'index' | 'scrollTop'> = { index: 2, scrollTop }
   for (let opening = 0; opening < 10; opening++) {
     const opened = openBook(chapters, scrolled)
     const { paginator, reports, events } = opened
     await paginator.goTo({ index: saved.index })
     paginator.setScrollPosition(saved.scrollTop!)
     await expect.poll(() => events, { timeout: 5000 }).toContain('location-ready')
-    await settled(opened)
+    await settled(opened, 30)
     saved = reports.at(-1)!
-    expect(saved).toMatchObject({ index: 2, scrollTop: 333 })
+    expect(saved).toMatchObject({ index: 2, scrollTop })
     paginator.destroy()
   }
 })
