@@ -41,10 +41,10 @@ export function drawSection(index: number): void {
   }
 }
 
-/** The spine step of a CFI counts in twos and may carry the id of its item. */
+/** The second step of a CFI leads to the section. Steps count in twos and may carry ids. */
 function sectionIndexOf(value: string): number {
-  const [, step] = /^[^/]*\/\d+\/(\d+)/.exec(value) ?? []
-  return (Number(step) - 2) / 2
+  const [, , step = ''] = value.split('/')
+  return (Number.parseInt(step, 10) - 2) / 2
 }
 
 export function onDrawAnnotation({

@@ -1,11 +1,11 @@
+import type { ReadingRules } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
 import { markLooks } from './chapterLooks'
-import { keepTexts, restoreTexts } from './chapterTexts'
 import { applyCodeHighlighting } from './codeHighlighter'
 import { markCoverImages } from './covers'
 import { loadFontInDoc } from './fonts'
 import { page } from './page'
-import { readingFeaturesDocHandler } from './readingFeatures'
+import { readingFeaturesDocHandler, setReadingRules } from './readingFeatures'
 import { setSelectionHandler } from './selection/handler'
 
 const withFont = new WeakSet<Document>()
@@ -22,14 +22,12 @@ export function onPreviewLoad({ doc, index }: SectionDocument): void {
 export function onChapterLoad({ doc, index }: SectionDocument): void {
   page.chapter = { doc, index }
   if (page.view) setSelectionHandler(page.view, doc, index)
-  restoreTexts(doc)
   prepare(doc, index)
 }
 
 function prepare(doc: Document, index: number): void {
   markCoverImages(doc, index)
   markLooks(doc)
-  keepTexts(doc)
   readingFeaturesDocHandler(doc)
   if (!withFont.has(doc)) {
     withFont.add(doc)
@@ -44,10 +42,8 @@ export function highlightCode(doc: Document): void {
   if (theme && theme !== 'off') void applyCodeHighlighting(theme, doc)
 }
 
-/** Adapts the current chapter's text anew after a change of the reading rules. */
-export function readingFeatures(): void {
-  const doc = page.chapter?.doc
-  if (!doc) return
-  restoreTexts(doc)
-  readingFeaturesDocHandler(doc)
+/** Adapts the current chapter's text to a change of the reading rules. */
+export async function readingFeatures(rules: ReadingRules): Promise<void> {
+  await setReadingRules(rules)
+  if (page.chapter) readingFeaturesDocHandler(page.chapter.doc)
 }

@@ -18,16 +18,20 @@ export function setBodyOpacity(opacity: '0' | '1', transitionMs = FADE_MS): void
   }
 }
 
-/** Shows the text again once the navigation that follows has ended. */
-export function navReveal(): void {
+/** Shows the text again once the navigation that follows has ended, or when the answer is called. */
+export function navReveal(): () => void {
   const renderer = page.view?.renderer
+  let isDone = false
   const reveal = () => {
+    if (isDone) return
+    isDone = true
     renderer?.removeEventListener('navigated', reveal)
     clearTimeout(timer)
     void showAfterPaint()
   }
   const timer = setTimeout(reveal, REVEAL_AFTER_MS)
   renderer?.addEventListener('navigated', reveal)
+  return reveal
 }
 
 /** The new layout has been painted twice before it is seen. */

@@ -42,12 +42,15 @@ async function jump(target: ViewTarget, immediate: boolean): Promise<void> {
   const { view } = page
   if (!view) return
   jumps.begin()
+  let reveal: (() => void) | undefined
   if (shownChapters().length) {
     finishStyleFade()
     setBodyOpacity('0')
-    navReveal()
+    reveal = navReveal()
     if (!immediate) await wait(JUMP_DELAY_MS)
   }
   page.origin = 'navigation'
   await view.goTo(target)
+  // Pages of a fixed size do not tell when they are there.
+  reveal?.()
 }

@@ -10,7 +10,7 @@ import { FONT_WAIT_MS, fontsReady, isFontLate } from './fonts'
 import { sendToHost } from './hostEvents'
 import { restingOrigin, sendCurrentLocation } from './locationReports'
 import { page, shownChapters } from './page'
-import { announceTurnStyle, applyStyle } from './styling'
+import { announceTurnStyle, applyStyle, notifyStyleApplied } from './styling'
 import { wireReading, wireView } from './viewEvents'
 
 export type OpeningOptions = Omit<ReaderQuery, 'bookUrl'>
@@ -20,8 +20,6 @@ export async function open(file: File, options: OpeningOptions): Promise<void> {
   const { initialCfi: cfi } = options
   page.origin = cfi ? 'restore' : 'load'
   page.restoring = true
-  page.style = options.style ?? {}
-  page.readingRules = options.readingRules ?? {}
   try {
     announceTurnStyle()
     const view = await getView(file)
@@ -30,6 +28,8 @@ export async function open(file: File, options: OpeningOptions): Promise<void> {
       return
     }
     page.view = view
+    // The app has changed it since.
+    if (page.style !== options.style) void notifyStyleApplied()
     wireReading(view)
     wireView(view)
     await showPlace(view, cfi)

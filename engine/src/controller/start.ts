@@ -2,7 +2,9 @@ import type { ReaderQuery } from '../protocol'
 import { wireFootnoteDialog } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
 import { open } from './opening'
+import { page } from './page'
 import { installPageFunctions } from './pageFunctions'
+import { setReadingRules } from './readingFeatures'
 
 /** Gives the page its functions and opens the book that its address names. */
 export function startController(): void {
@@ -18,6 +20,8 @@ export function startController(): void {
 
 async function openFromAddress(): Promise<void> {
   const query = readQuery()
+  page.style = query.style ?? {}
+  await setReadingRules(query.readingRules ?? {})
   await open(await fetchBook(query.url ?? query.bookUrl), query)
 }
 

@@ -30,10 +30,10 @@ let applied: Partial<ReaderStyle> = {}
 
 /** Takes over the fields that are given and brings the page up to date. */
 export function changeStyle(change: Partial<ReaderStyle>): void {
-  // The style of a book that is still opening came with its address.
-  if (!page.view) return
   page.style = { ...page.style, ...change }
   announceTurnStyle()
+  // A book that is still opening is shown in the new style at once.
+  if (!page.view) return
   const isNewFlow = willRefreshLayout(applied)
   const apply = ({ beforeJump = false } = {}) => {
     applyStyle()
@@ -120,7 +120,7 @@ async function refreshLayout({ isHidden }: { isHidden: boolean }): Promise<void>
 }
 
 /** Tells the app when the new colours are on screen, so that its own surroundings change with them. */
-async function notifyStyleApplied(): Promise<void> {
+export async function notifyStyleApplied(): Promise<void> {
   await waitFrames(1)
   const { backgroundColor, pageTurnStyle } = page.style
   if (backgroundColor) {

@@ -17,22 +17,26 @@ import type { TtsSentenceInfo } from '../protocol'
 import { reply } from './app'
 import type { CommandTable } from './commands'
 
+/** Requests may come without their data, which then counts as 0. */
 export const readAloudCommands = {
-  ttsGetSentence: ({ reqId }) => sendCurrent(reqId),
-  ttsCurrentDetail: ({ reqId }) => sendCurrent(reqId),
-  ttsSentenceList: ({ reqId }) =>
+  ttsGetSentence: (request) => sendCurrent(request?.reqId),
+  ttsCurrentDetail: (request) => sendCurrent(request?.reqId),
+  ttsSentenceList: (request) =>
     reply('onTtsSentenceList', {
-      reqId: reqId ?? 0,
+      reqId: request?.reqId ?? 0,
       sectionIndex: currentSection(),
       sentences: hasChapter() ? ttsSentenceList() : [],
     }),
-  ttsPrepareNext: ({ reqId }) =>
-    reply('onTtsPrepare', { reqId: reqId ?? 0, text: (hasChapter() && ttsPrepare()) || '' }),
+  ttsPrepareNext: (request) =>
+    reply('onTtsPrepare', {
+      reqId: request?.reqId ?? 0,
+      text: (hasChapter() && ttsPrepare()) || '',
+    }),
   ttsNextSentence: () => step(ttsNext),
   ttsPrevSentence: () => step(ttsPrev),
   ttsNextSection: () => step(ttsNextSection),
   ttsPrevSection: () => step(() => ttsPrevSection(true)),
-  ttsGoToSection: ({ sectionIndex }) => step(() => ttsGoToSection(sectionIndex ?? 0)),
+  ttsGoToSection: (place) => step(() => ttsGoToSection(place?.sectionIndex ?? 0)),
   ttsFromCfi: ({ cfi }) => step(() => ttsFromCfi(cfi)),
   ttsHere: () => step(ttsHere),
   ttsHighlightByCfi: ({ cfi }) => void (hasChapter() && ttsHighlightByCfi(cfi)),

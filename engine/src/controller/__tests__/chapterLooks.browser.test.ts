@@ -3,11 +3,12 @@ import { buildEpub, type EpubSource } from '../../../../tests/fixtures/epub'
 import { pngImage } from '../../../../tests/fixtures/image'
 import { buildMobi } from '../../../../tests/fixtures/mobi'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import type { readingFeatures } from '../chapters'
 
 const PICTURE = '<p><svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"></svg></p>'
 const LONG_TEXT = '<p>This page says more than a cover does, white space not counted.</p>'
 
-const epub = (first: string, source: Partial<EpubSource>) => {
+const epub = (first: string, source: Partial<EpubSource> = {}) => {
   const chapters = [{ body: first }, { title: 'One', body: PICTURE }]
   return new Blob([buildEpub({ version: 2, chapters, ...source })])
 }
@@ -39,4 +40,14 @@ test('centred lines are not indented, and vertical text has quotation marks of i
   const [first, centred] = (await openInFrame(book, { style })).chapter().doc.querySelectorAll('p')
   expect([first, centred].map((p) => getComputedStyle(p!).textIndent)).toEqual(['36px', '0px'])
   expect([first, centred].map((p) => p!.textContent)).toEqual(['『Don’t,』 she said.', '「Stop」'])
+})
+
+test('Chinese text changes its script where the page is asked to', async () => {
+  const book = epub('<p>龙和马</p>')
+  const reader = await openInFrame(book, { readingRules: { convertChineseMode: 's2t' } })
+  const text = () => reader.chapter().doc.querySelector('p')!.textContent
+  expect(text()).toBe('龍和馬')
+  const page = reader.window as typeof reader.window & { readingFeatures: typeof readingFeatures }
+  await page.readingFeatures({ convertChineseMode: 'none' })
+  expect(text()).toBe('龙和马')
 })

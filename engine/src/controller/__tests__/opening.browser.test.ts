@@ -121,6 +121,16 @@ test.each<[string, string | Blob, string]>([
   expect(reader.all('onLoadEnd')).toEqual([])
 })
 
+test('a style that changes while the book opens is not lost', async () => {
+  const reader = startFrame(epub)
+  await reader.next('readerReady')
+  reader.send('changeStyle', { fontSize: 2, backgroundColor: '#1a1a1a' })
+  await reader.next('onLoadEnd')
+  const { documentElement } = reader.chapter().doc
+  expect(getComputedStyle(documentElement).fontSize).toBe('32px')
+  expect((await reader.next('onStyleApplied')).backgroundColor).toBe('#1a1a1a')
+})
+
 test('importing only reads what the book says of itself', async () => {
   const reader = startFrame('/books/the-last-ferry.epub', { importing: true })
   const { title, cover } = await reader.next('onMetadata')

@@ -115,7 +115,7 @@ const STEPS: { [Name in keyof Commands]: Step<Name> } = {
 
   ttsHere: { reply: 'onTtsSentence' },
   ttsGetSentence: { data: { reqId: 5 }, reply: 'onTtsSentence' },
-  ttsCurrentDetail: { data: { reqId: 6 }, reply: 'onTtsSentence' },
+  ttsCurrentDetail: { reply: 'onTtsSentence' },
   ttsSentenceList: { data: { reqId: 7 }, reply: 'onTtsSentenceList' },
   ttsPrepareNext: { data: { reqId: 8 }, reply: 'onTtsPrepare' },
   ttsNextSentence: { reply: 'onTtsSentence' },
