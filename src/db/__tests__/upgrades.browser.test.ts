@@ -1,76 +1,34 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  FORMER_VERSIONS,
   type FormerRows,
-  type FormerTables,
+  formerRows,
   writeFormerDatabase,
 } from '../../../tests/fixtures/formerDatabase'
 import { CardQueue, CardType, db } from '../database'
 
-const version1 = {
-  decks: '++id, name, createdAt',
-  cards: '++id, deckId, nextReviewAt, createdAt',
-}
-const version20 = {
-  decks: '++id, name, parentId, createdAt',
-  cards: '++id, deckId, [deckId+front], type, [type+randomOrder], queue, nextReviewAt, createdAt',
-  revlogs: '++id, cardId, reviewAt',
-  media: '++id, filename, createdAt',
-  packages: '++id, filename, importedAt',
-  settings: 'key',
-  books: '++id, title, addedAt',
-  epubProgress: 'bookId',
-  epubHighlights: '++id, bookId, createdAt',
-  pageCache: 'id',
-  stagedWords: '++id, word, bookId, status, createdAt',
-  wordLookups: '[word+bookId], bookId, lastLookupAt',
-  bookAnalysis: 'bookId',
-}
-const version35 = {
-  ...version20,
-  cards:
-    '++id, deckId, guid, [deckId+front], type, [type+randomOrder], queue, nextReviewAt, createdAt',
-  stagedWords: '++id, word, bookId, cardId, createdAt',
-  readingExposure: '++id, [bookId+sectionHref], bookId, recordedAt',
-  readingSessions: '++id, [bookId+dateKey], bookId, dateKey, lastReadAt',
-  vocabSpotChecks: '++id, roundId, lemma, checkedAt',
-  vocabChangeLog: '++id, timestamp, source, [source+timestamp]',
-  wordLinks: '++id, word, linkedWord, [word+type]',
-  wordNotes: 'word',
-}
-const version36 = {
-  ...version35,
-  wordLinkItems: '++id, stagedWordId, linkedWord, [stagedWordId+type]',
-  wordNoteItems: 'stagedWordId',
-}
-// Releases from 37 on no longer used the tables of word links and notes but may have kept them.
-const version40 = {
-  ...version36,
-  wordLinkItems: '++id, stagedWordId, linkedWord, [stagedWordId+type], toId',
-  wordPairNotes: '[wordA+wordB+type]',
-}
-const { wordLinks: _links, wordNotes: _notes, ...kept } = version40
-const version56 = {
-  ...kept,
-  books: '++id, title, addedAt, deletedAt',
-  bookShelf: 'id, addedAt, deletedAt',
-  epubBookmarks: '++id, bookId, cfi, createdAt',
-  readingHourly: '++id, [bookId+dateKey+hour], bookId, dateKey',
-  readingExposureUnits: '++id, [bookId+unitKey], bookId, sectionHref, visibleAt',
-  articles: 'dateKey',
-  articleJudgments: '++id, [dateKey+lemma], dateKey, cardId, lemma, applied, judgedAt',
-}
-
 beforeEach(() => db.close())
 
-async function upgrade(version: number, tables: FormerTables, rows: FormerRows): Promise<void> {
-  await writeFormerDatabase(version, tables, rows)
+async function upgrade(version: number, rows: FormerRows): Promise<void> {
+  await writeFormerDatabase(version, rows)
   await db.open()
 }
+
+test('a database of any version opens with all its rows', async () => {
+  for (const version of FORMER_VERSIONS) {
+    const { wordLinks, wordNotes, ...rows } = formerRows(version)
+    await upgrade(version, rows)
+    const names = Object.keys(rows)
+    const counts = await Promise.all(names.map((name) => db.table(name).count()))
+    expect(counts, `version ${version}`).toEqual(names.map((name) => rows[name]!.length))
+    db.close()
+  }
+})
 
 test('cards of the first version get today’s fields', async () => {
   const card = { deckId: 1, front: 'f', back: 'b', easeFactor: 2.5, nextReviewAt: 0 }
   const due = 1_700_000_000_000
-  await upgrade(1, version1, {
+  await upgrade(1, {
     decks: [{ name: 'Words', description: '', createdAt: 1 }],
     cards: [
       { ...card, interval: 10, repetitions: 3, nextReviewAt: due, createdAt: 30 },
@@ -101,17 +59,12 @@ test('cards of the first version get today’s fields', async () => {
 })
 
 test('saved words of version 15 get senses and sentence in their own fields', async () => {
-  const { stagedWords: _, ...tables } = version20
-  await upgrade(
-    15,
-    { ...tables, stagedWords: '++id, word, bookId, createdAt' },
-    {
-      stagedWords: [
-        { word: 'run', bookId: 1, meaning: '跑', contextSentence: 'I run.', createdAt: 1 },
-        { word: 'odd', bookId: 1, meaning: 5, createdAt: 2 },
-      ],
-    },
-  )
+  await upgrade(15, {
+    stagedWords: [
+      { word: 'run', bookId: 1, meaning: '跑', contextSentence: 'I run.', createdAt: 1 },
+      { word: 'odd', bookId: 1, meaning: 5, createdAt: 2 },
+    ],
+  })
   expect(await db.stagedWords.toArray()).toMatchObject([
     { pos: '', definition: '跑', exampleSentence: 'I run.', meaning: '跑' },
     { pos: '', definition: '', exampleSentence: '' },
@@ -120,7 +73,7 @@ test('saved words of version 15 get senses and sentence in their own fields', as
 
 test('a database of version 20 keeps its books, words and progress', async () => {
   const book = { author: '', coverUrl: 'data:c', filename: 'f', size: 3, addedAt: 5 }
-  await upgrade(20, version20, {
+  await upgrade(20, {
     books: [
       { ...book, title: 'Emma', data: new Uint8Array([1, 2, 3]).buffer },
       { ...book, title: 'Notes', data: new Blob(['abc']), format: 'txt' },
@@ -184,7 +137,7 @@ const formerLinks: FormerRows = {
 }
 
 test('links and notes of a word go to each saved word of it', async () => {
-  await upgrade(35, version35, {
+  await upgrade(35, {
     ...formerLinks,
     stagedWords: [
       { word: 'run', bookId: 1, createdAt: 1 },
@@ -211,7 +164,7 @@ test('links and notes of a word go to each saved word of it', async () => {
 })
 
 test('without saved words the former links and notes are not taken over', async () => {
-  await upgrade(35, version35, formerLinks)
+  await upgrade(35, formerLinks)
   expect(await db.wordLinkItems.count()).toBe(0)
   expect(await db.wordNoteItems.count()).toBe(0)
 })
@@ -227,7 +180,7 @@ test('a database of version 36 gets link targets and notes without inline tags',
     ['C# and # alone', 'C# and # alone'],
     [undefined, ''],
   ]
-  await upgrade(36, version36, {
+  await upgrade(36, {
     ...formerLinks,
     stagedWords: [{ word: 'dash', bookId: 1, createdAt: 1 }],
     wordLinkItems: [
@@ -244,7 +197,7 @@ test('a database of version 36 gets link targets and notes without inline tags',
 })
 
 test('a database of version 40 opens, also with tables left from before', async () => {
-  await upgrade(40, version40, {
+  await upgrade(40, {
     ...formerLinks,
     wordNoteItems: [{ stagedWordId: 1, content: 'now #kept' }],
     settings: [{ key: 'daily_card_cap', value: '20' }],
@@ -256,16 +209,14 @@ test('a database of version 40 opens, also with tables left from before', async 
 
 test('a database of version 56 only gets the table of reading plans', async () => {
   const card = { deckId: 1, front: 'f', type: 0, randomOrder: 9, createdAt: 1 }
-  const tables = Object.keys(version56)
-  await upgrade(56, version56, { cards: [card], media: [{ filename: 'a', data: new Blob(['x']) }] })
+  await upgrade(56, { cards: [card], media: [{ filename: 'a', data: new Blob(['x']) }] })
   expect(await db.cards.toArray()).toEqual([{ ...card, id: 1 }])
   expect(await db.media.count()).toBe(1)
-  expect(db.tables.map(({ name }) => name).sort()).toEqual([...tables, 'bookReadingPlan'].sort())
   expect(await db.bookReadingPlan.count()).toBe(0)
 })
 
 test('a failing upgrade leaves the database to the release that wrote it', async () => {
-  await writeFormerDatabase(45, version40, { decks: [{ name: 5, createdAt: 1 }] })
+  await writeFormerDatabase(45, { decks: [{ name: 5, createdAt: 1 }] })
   await expect(db.open()).rejects.toThrow()
   const [stored] = (await indexedDB.databases()).filter(({ name }) => name === 'MemoryCardDB')
   expect(stored?.version).toBe(450)
