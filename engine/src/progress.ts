@@ -80,7 +80,7 @@ export interface TocSource {
 /** Tells which entry of a table of contents, or of a page list, covers a place in the book. */
 export class TOCProgress {
   /** The group in force for each section, by section index; undefined before `init`. */
-  #groups?: (TocGroup | undefined)[]
+  #groups?: { group?: TocGroup; isInherited: boolean }[]
   #getFragment: TocSource['getFragment'] = () => null
 
   async init({ toc, ids, splitHref, getFragment }: TocSource): Promise<void> {
@@ -98,18 +98,21 @@ export class TOCProgress {
     // Of the headings that lead nowhere the first is the nearest to the pages before all others.
     let current = bySection.get(undefined)
     this.#groups = ids.map((id) => {
-      if (id !== undefined) current = bySection.get(id) ?? current
-      return current
+      const own = id === undefined ? undefined : bySection.get(id)
+      current = own ?? current
+      return { group: current, isInherited: !own }
     })
   }
 
   /** The last entry that begins before the range ends; without a range the section's first entry. */
   getProgress(index: number, range?: Range | null): TocItem | null | undefined {
     if (!this.#groups) return undefined
-    const group = this.#groups[index]
+    const { group, isInherited } = this.#groups[index] ?? {}
     if (!group) return null
     const { previous, items } = group
     if (!range || (items.length === 1 && !items[0]!.fragment)) return items[0]!.item
+    // All its entries lie behind; in this section their fragments would name other places, if any.
+    if (isInherited) return items.at(-1)!.item
 
     const doc = range.startContainer.getRootNode() as Document
     for (const [position, { fragment }] of items.entries()) {

@@ -43,7 +43,8 @@ test('the entry in force is the last one that begins before the page ends', asyn
   expect(label(0, visible(0, 1))).toBe('A')
   expect(label(0, visible(1, 2))).toBe('lost')
   expect(label(1)).toBe('A')
-  expect(label(1, visible(0, 3))).toBe('lost')
+  // Its chapters have the same fragments in them, which say nothing here.
+  expect(label(1, visible(0, 1))).toBe('lost')
   expect(label(2, visible(0, 0))).toBe('C')
   expect(toc.map(({ id }) => id)).toEqual([0, 1, 2, 4])
 })
