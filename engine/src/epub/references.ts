@@ -18,7 +18,8 @@ export async function replaceReferences(
     }
   }
   const css = (text: string) => replaceCSS(text, load, options)
-  await rewrite('link[href], image[href]', 'href')
+  // Other links name chapters: each would bring the next one along, and so the whole book.
+  await rewrite('link[rel~="stylesheet" i][href], image[href]', 'href')
   await rewrite('[src]', 'src')
   await rewrite('[poster]', 'poster')
   await rewrite('object[data]', 'data')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pngImage } from '../../../../tests/fixtures/image'
 import type { DataDetail, LoadDetail } from '../loader'
-import { openEpub } from './openEpub'
+import { edited, openEpub, titled } from './openEpub'
 
 const read = async (address: string | undefined) => (await fetch(address!)).text()
 const isLive = (address: string | undefined) =>
@@ -64,4 +64,17 @@ test('never serves a script, and lets the host change what is shown', async () =
   const page = await read((await book.sections[0]!.load!()) as string)
   expect(page).toContain('<object data="null">')
   expect(await read(addressIn(page))).toBe('other text!')
+})
+
+test('a chapter brings its style sheet along, but not the chapters it names as neighbours', async () => {
+  const source = { ...titled('One', 'Two', 'Three'), css: 'p { color: red }' }
+  const neighbour = '<link rel="next" href="chapter-2.xhtml"/><link rel="StyleSheet" '
+  const name = 'OEBPS/text/chapter-1.xhtml'
+  const book = await openEpub(source, edited(source, name, '<link rel="stylesheet" ', neighbour))
+  const loaded: string[] = []
+  book.transformTarget.addEventListener('load', (event) => {
+    loaded.push((event as CustomEvent<LoadDetail>).detail.name)
+  })
+  await book.sections[0]!.load!()
+  expect(loaded).toEqual([name, 'OEBPS/style.css'])
 })
