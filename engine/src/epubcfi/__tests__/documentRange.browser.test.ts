@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { fromElements, fromRange, parse, toElement, toRange } from '../../epubcfi'
+import { markSomeText, numbersFrom, randomRange } from './randomRanges'
 
 function page(body: string): Document {
   return new DOMParser().parseFromString(
@@ -91,15 +92,6 @@ test('spine items are found by the CFIs made for them', () => {
   }
 })
 
-/** The same pseudo-random numbers in every run. */
-function numbersFrom(seed: number): (below: number) => number {
-  let state = seed
-  return (below) => {
-    state = (state * 1103515245 + 12345) % 2147483648
-    return Math.floor((state / 2147483648) * below)
-  }
-}
-
 test('every range of a chapter keeps its CFI and its text while words gain and lose marks', () => {
   const random = numbersFrom(7)
   const body = `text in the body <div>start <p id="one">The <b>quick</b><i>brown</i> fox 🦊 jumps<br/>
@@ -107,15 +99,7 @@ test('every range of a chapter keeps its CFI and its text while words gain and l
   const plain = page(body)
   const marked = page(body)
   for (let round = 0; round < 40; round += 1) {
-    const texts = textsOf(marked).filter((text) => text.nodeType === 3 && text.length > 1)
-    const text = texts[random(texts.length)]!
-    const range = marked.createRange()
-    range.setStart(text, random(text.length - 1))
-    range.setEnd(text, range.startOffset + 1 + random(text.length - range.startOffset))
-    const mark = marked.createElementNS('http://www.w3.org/1999/xhtml', 'span')
-    mark.className = ['tcl-3', 'wlm-1 wlm-rec', 'nuvik-tw'][random(3)]!
-    range.surroundContents(mark)
-
+    markSomeText(marked, random)
     for (let pick = 0; pick < 20; pick += 1) {
       const chosen = randomRange(plain, random)
       const cfi = fromRange(chosen)
@@ -126,24 +110,3 @@ test('every range of a chapter keeps its CFI and its text while words gain and l
     }
   }
 })
-
-function textsOf(doc: Document): Text[] {
-  const walker = doc.createTreeWalker(
-    doc.body,
-    NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION,
-  )
-  const texts: Text[] = []
-  while (walker.nextNode()) texts.push(walker.currentNode as Text)
-  return texts
-}
-
-function randomRange(doc: Document, random: (below: number) => number): Range {
-  const texts = textsOf(doc)
-  const range = doc.createRange()
-  const start = texts[random(texts.length)]!
-  range.setStart(start, random(start.length))
-  const end = texts[random(texts.length)]!
-  const offset = 1 + random(end.length)
-  if (range.comparePoint(end, offset) > 0) range.setEnd(end, offset)
-  return range
-}
