@@ -8,7 +8,16 @@ import { fileURLToPath } from 'node:url'
 export const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..')
 
 const OLDEST_NODE = [20, 19]
-const BUILD_INPUTS = ['src', 'engine', 'public', 'scripts', 'dictionaries', 'curations', 'books']
+const BUILD_INPUTS = [
+  'src',
+  'engine',
+  'public',
+  'scripts',
+  'dictionaries',
+  'curations',
+  'books',
+  'tests/fixtures',
+]
 const BUILD_FILES = ['index.html', 'package-lock.json', 'vite.config.ts', 'vite.engine.config.ts']
 
 /**
@@ -44,7 +53,10 @@ export function installPackages() {
   writeFileSync(stamp, wanted)
 }
 
-/** Builds the site into dist/ when a source is newer than the last build. */
+/**
+ * Builds the site into dist/ when a source has changed since the last build.
+ * @returns {boolean} false when the build failed, with the reason printed
+ */
 export function buildSite() {
   const stamp = join(ROOT, 'dist', '.built')
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VANTREL_'))
@@ -56,14 +68,15 @@ export function buildSite() {
     JSON.stringify(settings.sort()),
     ...files.map((file) => `${file} ${statSync(file).size} ${statSync(file).mtimeMs}`),
   ])
-  if (readStamp(stamp) === wanted) return
+  if (readStamp(stamp) === wanted) return true
   console.log('Building …')
   for (const config of ['vite.config.ts', 'vite.engine.config.ts']) {
     const { status } = runPackage('vite', ['build', '--config', config, '--logLevel', 'warn'])
-    if (status !== 0) giveUp('The site could not be built: the lines above say why.')
+    if (status !== 0) return false
   }
   mkdirSync(dirname(stamp), { recursive: true })
   writeFileSync(stamp, wanted)
+  return true
 }
 
 /**

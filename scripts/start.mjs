@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
-import { buildSite, installPackages, ROOT, requireNode } from './prepare.mjs'
+import { buildSite, giveUp, installPackages, ROOT, requireNode } from './prepare.mjs'
 
 requireNode()
 installPackages()
-buildSite()
+if (!buildSite()) giveUp('The site could not be built: the lines above say why.')
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
   cwd: ROOT,
   stdio: 'inherit',

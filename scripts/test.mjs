@@ -59,7 +59,7 @@ function runVitest() {
 
 /** @returns {Outcome} */
 function runJourneys() {
-  buildSite()
+  if (!buildSite()) return { passed: 0, failed: 1 }
   const report = join(REPORTS, 'journeys.json')
   const { status } = runPackage('playwright', ['test', '--reporter=list,json'], {
     env: { ...process.env, PLAYWRIGHT_JSON_OUTPUT_NAME: report },
