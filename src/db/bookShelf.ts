@@ -16,8 +16,8 @@ export async function syncShelfEntry(id: number): Promise<void> {
   await db.transaction('rw', db.books, db.bookShelf, async () => {
     const book = await db.books.get(id)
     const entry = book && shelfBookOf(book)
-    if (entry) await db.bookShelf.put(entry)
-    else await db.bookShelf.delete(id)
+    if (!entry) return db.bookShelf.delete(id)
+    await db.bookShelf.put(keepOpeningTime(entry, await db.bookShelf.get(id)))
   })
 }
 
@@ -28,13 +28,19 @@ export async function deleteShelfBook(id: number): Promise<void> {
 /** Makes the whole shelf anew from the stored books. */
 export async function rebuildBookShelf(): Promise<void> {
   await db.transaction('rw', db.books, db.bookShelf, async () => {
+    const former = new Map((await db.bookShelf.toArray()).map((entry) => [entry.id, entry]))
     const entries: ShelfBook[] = []
     // One at a time: older records hold whole book files in memory.
     await db.books.each((book) => {
       const entry = shelfBookOf(book)
-      if (entry) entries.push(entry)
+      if (entry) entries.push(keepOpeningTime(entry, former.get(entry.id)))
     })
     await db.bookShelf.clear()
     await db.bookShelf.bulkPut(entries)
   })
+}
+
+/** Of a book last opened in a former version only the shelf knows the time. */
+function keepOpeningTime(entry: ShelfBook, former: ShelfBook | undefined): ShelfBook {
+  return { ...entry, lastOpenedAt: entry.lastOpenedAt ?? former?.lastOpenedAt }
 }

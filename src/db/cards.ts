@@ -37,7 +37,7 @@ export function addCard(
   return db.transaction('rw', db.cards, async () => {
     const newCards = db.cards.where('[type+randomOrder]')
     const last = await newCards
-      .between([CardType.New, Dexie.minKey], [CardType.New, Number.MAX_SAFE_INTEGER + 1])
+      .between([CardType.New, Dexie.minKey], [CardType.New, Number.MAX_SAFE_INTEGER])
       .last()
     return db.cards.add({
       deckId,

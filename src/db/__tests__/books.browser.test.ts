@@ -86,6 +86,19 @@ test('the shelf lists only books of the user, whatever it held before', async ()
   expect(await getAllShelfEntries()).toMatchObject([{ id: ownId }])
 })
 
+test('a book last opened in a former version keeps that time on the shelf', async () => {
+  const id = await saveEpub(new File([''], 'emma.epub'), meta)
+  await db.bookShelf.update(id, { lastOpenedAt: 7 })
+  await trashBook(id)
+  await restoreBook(id)
+  expect(await getShelfBooks()).toMatchObject([{ id, lastOpenedAt: 7 }])
+  await rebuildBookShelf()
+  expect(await getShelfBooks()).toMatchObject([{ id, lastOpenedAt: 7 }])
+  await touchBookOpened(id)
+  await rebuildBookShelf()
+  expect((await getShelfBooks())[0]?.lastOpenedAt).toBeGreaterThan(7)
+})
+
 test('purging takes everything of the book but its cards, and nothing of others', async () => {
   const [id, other] = await Promise.all([
     saveEpub(new File([''], 'a.epub'), meta),
