@@ -1,6 +1,7 @@
 import { fromElements, toElement, toRange } from '../epubcfi'
 import type { AnchorFinder, LandmarkItem } from '../shared/book'
 import { splitSection } from '../shared/fakeSpineCfi'
+import { SVG } from '../shared/parseMarkup'
 import { findCoverItem } from './cover'
 import { resolveURL } from './paths'
 import { childGetter, NS, words } from './xml'
@@ -27,9 +28,18 @@ export interface GuideReference extends LandmarkItem {
   href: string
 }
 
+/** Browsers take these under their exact types only, and old books call them other things. */
+const TYPES_BY_EXTENSION = [
+  [/\.css$/i, 'text/css'],
+  [/\.svg$/i, SVG],
+] as const
+
 /** Browsers overlook letter case, blanks and parameters in a type, so two ways to write it mean one. */
-function plainType(mediaType: string | null): string {
-  return (mediaType ?? '').split(';', 1)[0]!.trim().toLowerCase()
+function typeOf(item: Element): string {
+  const exact = TYPES_BY_EXTENSION.find(([name]) => name.test(item.getAttribute('href')!))
+  return (
+    exact?.[1] ?? (item.getAttribute('media-type') ?? '').split(';', 1)[0]!.trim().toLowerCase()
+  )
 }
 
 /** What the package document says the book is made of. */
@@ -65,7 +75,7 @@ export class Resources {
       .map((item) => ({
         href: resolveURL(item.getAttribute('href')!, path),
         id: item.getAttribute('id'),
-        mediaType: plainType(item.getAttribute('media-type')),
+        mediaType: typeOf(item),
         properties: words(item.getAttribute('properties')),
         mediaOverlay: item.getAttribute('media-overlay'),
       }))

@@ -156,6 +156,20 @@ test.each(['text/xml', 'TEXT/HTML; charset=utf-8', 'text/x-oeb1-document', ''])(
   },
 )
 
+test.each([
+  ['text/css', 'text/x-oeb1-css'],
+  ['image/svg+xml', 'image/svg'],
+])('what should be %s is shown although the book calls it %s', async (type, name) => {
+  const source: EpubSource = {
+    chapters: [{ body: '<p>Text</p><img src="../a.svg"/>' }],
+    css: 'p { color: rgb(1, 2, 3) }',
+    files: { 'a.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>' },
+  }
+  const doc = await show(await openEpub(source, edited(source, PACKAGE, type, name)), 0)
+  expect(getComputedStyle(doc.querySelector('p')!).color).toBe('rgb(1, 2, 3)')
+  expect(doc.querySelector('img')?.naturalWidth).toBe(7)
+})
+
 test('nothing runs that a chapter shows in frames: itself, files of any type, unlisted ones', async () => {
   const page = `<html xmlns="http://www.w3.org/1999/xhtml"><script>${RUN}</script></html>`
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" onload="${RUN}"/>`
