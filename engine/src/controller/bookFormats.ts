@@ -1,6 +1,6 @@
-import { unzlibSync } from 'fflate'
 import { EPUB } from '../epub'
 import type { EngineBook } from '../shared/book'
+import { inflateFont } from '../shared/inflate'
 import { makeZipLoader } from '../shared/zipLoader'
 
 /** Opens a book by its first bytes and its type; the app's files have no names that would help. */
@@ -22,7 +22,7 @@ export async function openBookFile(file: File): Promise<EngineBook> {
 
   const { isMOBI, MOBI } = await import('../mobi')
   if (await isMOBI(file)) {
-    return new MOBI({ unzlib: unzlibSync }).open(file)
+    return new MOBI({ unzlib: inflateFont }).open(file)
   }
   if (type === 'application/x-fictionbook+xml' || name.endsWith('.fb2')) {
     return (await import('../fb2')).makeFB2()

@@ -1,4 +1,5 @@
-import { Inflate } from 'fflate'
+import { Inflate, Unzlib } from 'fflate'
+import { joinBytes } from './joinBytes'
 
 /** Input is inflated in steps of this size, so that a file that swells is noticed early. */
 const STEP = 64 * 1024
@@ -46,4 +47,23 @@ async function inflateWith(
     reader.cancel().catch(() => undefined)
     throw error
   }
+}
+
+/** The largest fonts, with all Chinese characters in them, have half of this. */
+const LARGEST_FONT = 64 * 1024 * 1024
+
+/** Inflates the zlib stream of a font at once; fails when it is damaged or swells beyond any font. */
+export function inflateFont(packed: Uint8Array): Uint8Array<ArrayBuffer> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  const stream = new Unzlib((piece) => {
+    length += piece.length
+    if (length > LARGEST_FONT) throw new Error('A font of the book is too large')
+    pieces.push(piece)
+  })
+  let at = 0
+  // The last piece must hold the whole checksum.
+  for (; packed.length - at > 2 * STEP; at += STEP) stream.push(packed.subarray(at, at + STEP))
+  stream.push(packed.subarray(at), true)
+  return joinBytes(pieces)
 }

@@ -1,7 +1,7 @@
-import { unzlibSync } from 'fflate'
 import { buildMobi, type MobiKind, type MobiSource } from '../../../../tests/fixtures/mobi'
 import { MOBI } from '../../mobi'
 import type { EngineBook, EngineSection } from '../../shared/book'
+import { inflateFont } from '../../shared/inflate'
 
 export async function openMobi(
   source: MobiSource,
@@ -9,7 +9,7 @@ export async function openMobi(
   change?: (records: Uint8Array[]) => void,
 ) {
   const file = new Blob([buildMobi(source, kind, change)])
-  return new MOBI({ unzlib: unzlibSync }).open(file)
+  return new MOBI({ unzlib: inflateFont }).open(file)
 }
 
 /** The document that a frame would show of a section. */
