@@ -1,5 +1,7 @@
 import { page } from '../controller/page'
+import { ensureSelectionCss } from '../controller/selection/handler'
 import { nameLanguage } from '../view/documents'
+import { ensureLinkCss } from '../view/links'
 import { ensureWordwiseCss } from '../wordwise'
 import { bindArticleEnd } from './articleEnd'
 import { ensureTierCss } from './tiers/gate'
@@ -15,6 +17,8 @@ export function onDocumentReady(doc: Document): void {
   ensureTierCss(doc)
   ensureWordwiseCss(doc)
   ensureWordMarkCss(doc)
+  ensureLinkCss(doc)
+  ensureSelectionCss(doc)
   bindArticleEnd(doc)
   requestAnimationFrame(() => firstPaintTierDoc(doc))
 }

@@ -1,6 +1,7 @@
 import { TOUCH_AREA } from '../shared/touchArea'
 import { applyBackground } from './background'
 import { currentDocuments } from './contents'
+import { setTouchAction } from './layoutPass'
 import type { ChapterStyles, PaginatorState } from './state'
 
 /** Gives a fresh chapter the places for the reading styles, around the book's own, and fills them. */
@@ -17,6 +18,8 @@ export function prepareStyles(state: PaginatorState, doc: Document): void {
   }
   applyStyles(state, doc)
   applyOpacity(state, doc)
+  // Set after the first layout, it would make the browser look at every element again.
+  setTouchAction(state, doc)
 }
 
 export function setStyles(state: PaginatorState, styles: ChapterStyles): void {

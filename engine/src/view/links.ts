@@ -23,14 +23,18 @@ const OUTSIDE_SCHEMES = /^(https?|mailto|tel):/i
 /** Makes the links of a neighbouring section look like text; they are rewired once it is current. */
 export function stripLinkLooks(doc: Document): void {
   const { others } = linksOf(doc)
-  addStyleOnce(doc, STYLE_ID, STYLE)
+  ensureLinkCss(doc)
   for (const a of others) a.classList.add(STRIPPED_CLASS)
+}
+
+export function ensureLinkCss(doc: Document): void {
+  addStyleOnce(doc, STYLE_ID, STYLE)
 }
 
 /** Footnote references stay links; every other link becomes plain text that can be looked up. */
 export function wireLinks(reading: Reading, doc: Document, index: number): void {
   const { references, others } = linksOf(doc)
-  addStyleOnce(doc, STYLE_ID, STYLE)
+  ensureLinkCss(doc)
   for (const a of references) {
     a.classList.remove(STRIPPED_CLASS)
     a.addEventListener('click', (event) => {

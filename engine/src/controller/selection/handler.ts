@@ -1,3 +1,4 @@
+import { addStyleOnce } from '../../shared/chapterRoot'
 import type { View } from '../../view'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
@@ -22,7 +23,7 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   if (boundDocuments.has(doc)) return
   boundDocuments.add(doc)
   const platform = selectionPlatform()
-  allowNativeSelection(doc, platform !== 'android')
+  ensureSelectionCss(doc)
   followNativeSelection(view, doc, index)
   if (platform !== 'apple') doc.addEventListener('contextmenu', (event) => event.preventDefault())
   if (platform === 'android') {
@@ -32,11 +33,11 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   if (!view.isFixedLayout) listenForAutoPage(view, doc, index)
 }
 
-function allowNativeSelection(doc: Document, allowed: boolean): void {
-  const style = doc.createElement('style')
-  const value = allowed ? 'text' : 'none'
-  style.textContent = `body { -webkit-user-select: ${value}; user-select: ${value} }`
-  doc.head?.append(style)
+/** On Android the page draws selections itself. */
+export function ensureSelectionCss(doc: Document): void {
+  const value = selectionPlatform() === 'android' ? 'none' : 'text'
+  const css = `body { -webkit-user-select: ${value}; user-select: ${value} }`
+  addStyleOnce(doc, 'nuvik-selection-style', css)
 }
 
 /**
