@@ -1,8 +1,14 @@
+import { isMarkSpan } from './markSpan'
+import { isText } from './nodeKinds'
+
 /** A boundary point of a range that lies in a text node. */
 interface TextBoundary {
   range: Range
   isStart: boolean
-  /** Length of the chapter's text before it. */
+  text: Text
+  /** The nearest element around the text that no such change takes away. */
+  home: Element
+  /** Length of the text in it before the point. */
   offset: number
 }
 
@@ -11,49 +17,45 @@ interface TextBoundary {
  * alone, a range collapses with its node; the answer puts the ranges back on the letters they stood on.
  */
 export function keepRanges(doc: Document, ranges: Iterable<Range>): () => void {
-  const boundaries = textBoundaries(doc, ranges)
-  return () => restore(doc, boundaries)
+  const boundaries = [...new Set(ranges)].flatMap((range) => [
+    ...boundaryOf(doc, range, true),
+    ...boundaryOf(doc, range, false),
+  ])
+  return () => boundaries.forEach(restore)
 }
 
-function textBoundaries(doc: Document, ranges: Iterable<Range>): TextBoundary[] {
-  const wanted = [...new Set(ranges)].filter((range) => range.startContainer.ownerDocument === doc)
-  if (wanted.length === 0) return []
-  const starts = new Map<Node, number>()
-  let length = 0
-  for (const text of textNodes(doc)) {
-    starts.set(text, length)
-    length += text.length
+function boundaryOf(doc: Document, range: Range, isStart: boolean): TextBoundary[] {
+  const text = isStart ? range.startContainer : range.endContainer
+  let home = text.parentElement
+  while (home?.parentElement && isMarkSpan(home)) home = home.parentElement
+  if (!home || !isText(text) || text.ownerDocument !== doc) return []
+  let offset = isStart ? range.startOffset : range.endOffset
+  for (const before of textNodes(home)) {
+    if (before === text) break
+    offset += before.length
   }
-  return wanted.flatMap((range) =>
-    [true, false].flatMap((isStart) => {
-      const start = starts.get(isStart ? range.startContainer : range.endContainer)
-      if (start === undefined) return []
-      return { range, isStart, offset: start + (isStart ? range.startOffset : range.endOffset) }
-    }),
-  )
+  return [{ range, isStart, text, home, offset }]
 }
 
-function restore(doc: Document, boundaries: TextBoundary[]): void {
-  const texts = [...textNodes(doc)]
-  const left = boundaries.sort((a, b) => a.offset - b.offset)
-  let length = 0
-  for (const text of texts) {
-    const start = length
-    length += text.length
-    const isLast = text === texts.at(-1)
+function restore({ range, isStart, text, home, offset }: TextBoundary): void {
+  // The browser itself follows what happens around a text that stays.
+  if ((isStart ? range.startContainer : range.endContainer) === text) return
+  let start = 0
+  let last: Text | undefined
+  for (const candidate of textNodes(home)) {
+    if (last) start += last.length
+    last = candidate
+    const end = start + candidate.length
     // An end stays behind its last letter, a start goes before its first one.
-    const isHere = ({ offset, isStart }: TextBoundary) =>
-      offset < length || isLast || (offset === length && !isStart)
-    while (left[0] && isHere(left[0])) {
-      const { range, isStart, offset } = left.shift()!
-      const place = Math.min(offset - start, text.length)
-      if (isStart) range.setStart(text, place)
-      else range.setEnd(text, place)
-    }
+    if (offset < end || (offset === end && !isStart)) break
   }
+  if (!last) return
+  const place = Math.min(offset - start, last.length)
+  if (isStart) range.setStart(last, place)
+  else range.setEnd(last, place)
 }
 
-function* textNodes(doc: Document): Generator<Text> {
-  const walker = doc.createTreeWalker(doc.body ?? doc.documentElement, NodeFilter.SHOW_TEXT)
+function* textNodes(home: Element): Generator<Text> {
+  const walker = home.ownerDocument.createTreeWalker(home, NodeFilter.SHOW_TEXT)
   while (walker.nextNode()) yield walker.currentNode as Text
 }
