@@ -107,8 +107,9 @@ export function ttsStop(): void {
 
 /** The sentences of the chapter being read; they stay the same as long as the chapter does. */
 export function initTts(): TTS | null {
-  if (!page.view || !shownChapters().length) return null
-  finishTextPasses()
+  const [chapter] = shownChapters()
+  if (!page.view || !chapter) return null
+  finishTextPasses(chapter.doc)
   page.view.initTTS()
   return page.view.tts
 }

@@ -10,11 +10,6 @@ export function bumpDomRev(doc: Document): void {
   root?.setAttribute(ATTRIBUTE, String((revision || 0) + 1))
 }
 
-/** Stays the same as long as the chapter's text nodes do. */
-export function domRevision(doc: Document): string {
-  return doc.documentElement.getAttribute(ATTRIBUTE) ?? '0'
-}
-
 /** Takes a mark away and leaves its text, and other marks inside it, in its place. */
 export function unwrapKeepChildren(mark: Element): void {
   const parent = mark.parentNode

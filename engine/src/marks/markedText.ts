@@ -1,3 +1,4 @@
+import { page } from '../controller/page'
 import { isElement } from '../shared/nodeKinds'
 
 /** A part of a text and the class of the span that will hold it. */
@@ -12,25 +13,60 @@ const XHTML = 'http://www.w3.org/1999/xhtml'
 const SILENT_TAGS = /^(?:script|style|noscript|textarea|option|title)$/i
 const MARK = /^(?:tcl|wlm)-/
 
+/** What an element says about the words in it. Each question makes the browser compute styles. */
+const answers = new WeakMap<Element, boolean>()
+
 /** The texts of a chapter whose words can be wrapped in spans and are not yet in spans of this kind. */
 export function markableTexts(doc: Document, kind: 'tcl-' | 'wlm-'): Text[] {
-  const hosts = new Map<Element, boolean>()
-  const accepts = (parent: Element) => {
-    let answer = hosts.get(parent)
-    if (answer === undefined) {
-      answer = canHoldSpans(parent, kind)
-      hosts.set(parent, answer)
-    }
-    return answer
-  }
   const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []
   while (walker.nextNode()) {
     const text = walker.currentNode as Text
     const { parentNode: parent } = text
-    if (parent && isElement(parent) && accepts(parent)) texts.push(text)
+    if (parent && isElement(parent) && canHoldSpans(parent, kind)) texts.push(text)
   }
   return texts
+}
+
+/**
+ * The texts in which saved words are looked for, as they would be without the marks of such words: each
+ * in the pieces that it has now.
+ */
+export function textsInPieces(doc: Document): Text[][] {
+  const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_ALL)
+  const texts: Text[][] = []
+  let parent: Element | undefined
+  while (walker.nextNode()) {
+    const node = walker.currentNode
+    if (isElement(node) && isWordMark(node)) continue
+    let around = node.nodeType === Node.TEXT_NODE ? node.parentElement : null
+    while (around && isWordMark(around)) around = around.parentElement
+    if (around && around === parent) {
+      texts.at(-1)?.push(node as Text)
+    } else {
+      parent = around && canHoldSpans(around, 'wlm-') ? around : undefined
+      if (parent) texts.push([node as Text])
+    }
+  }
+  return texts
+}
+
+function isWordMark(element: Element): boolean {
+  return element.getAttribute('class')?.startsWith('wlm-') === true
+}
+
+/** The reader must not wait for a whole chapter before the page at hand has its marks. */
+export function visibleFirst<T>(doc: Document, items: T[], textOf: (item: T) => Text): T[] {
+  const { range } = page.view?.lastLocation ?? {}
+  if (range?.startContainer.ownerDocument !== doc) return items
+  let [first, end] = [0, items.length]
+  while (first < end) {
+    const middle = (first + end) >> 1
+    const text = textOf(items[middle]!)
+    if (range.comparePoint(text, text.length) < 0) first = middle + 1
+    else end = middle
+  }
+  return [...items.slice(first), ...items.slice(0, first)]
 }
 
 function canHoldSpans(element: Element, kind: string): boolean {
@@ -38,6 +74,12 @@ function canHoldSpans(element: Element, kind: string): boolean {
   if (name.startsWith(kind)) return false
   // Another mark stands in running text, where it was put by these very rules.
   if (MARK.test(name)) return true
+  const answer = answers.get(element) ?? holdsRunningText(element)
+  answers.set(element, answer)
+  return answer
+}
+
+function holdsRunningText(element: Element): boolean {
   // Drawings and formulas do not show such spans at all.
   if (element.namespaceURI !== XHTML || SILENT_TAGS.test(element.localName)) return false
   // The word chips at the end of an article keep their own colour.

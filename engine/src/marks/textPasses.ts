@@ -10,31 +10,42 @@ const SLICE_MS = 3
 /** The same while a reader waits for a chapter that is not laid out meanwhile. */
 const HURRIED_SLICE_MS = 30
 
-/** Work on chapters that pauses wherever it yields. */
+/** Yielded by work that can only go on in another frame. */
+export const NEXT_FRAME = Symbol('next frame')
+
+/** Work on a chapter that pauses wherever it yields. */
 export type Steps = Generator<unknown, void>
 
-const queue: Steps[] = []
+interface Work {
+  doc: Document
+  steps: Steps
+}
+
+/** In the order in which they came, since two works on a chapter would replace each other's text. */
+const queue: Work[] = []
+const awaited = new Set<Document>()
 let frame = 0
 let isRunning = false
-let isHurried = false
 
 /**
- * Runs work on the text of chapters, a slice in each frame and the first one at once, so that a short
- * chapter is done on return. Only one piece of work runs at a time: two would replace each other's text.
+ * Runs work on the text of a chapter, a slice in each frame and the first one at once, so that a short
+ * chapter is done on return.
  */
-export function runInSlices(steps: Steps): void {
-  queue.push(steps)
-  if (!frame && !isRunning) run(SLICE_MS)
+export function runInSlices(doc: Document, steps: Steps): void {
+  queue.push({ doc, steps })
+  if (!frame && !isRunning) run()
 }
 
 /** A reader waits for a chapter, or no longer does. */
-export function hurry(isNeeded: boolean): void {
-  isHurried = isNeeded
+export function hurry(doc: Document, isNeeded: boolean): void {
+  if (isNeeded) awaited.add(doc)
+  else awaited.delete(doc)
 }
 
-/** For whoever needs the text as it will stay. */
-export function finishTextPasses(): void {
-  if (!isRunning) run(Number.POSITIVE_INFINITY)
+/** For whoever needs the text of a chapter as it will stay. */
+export function finishTextPasses(doc: Document): void {
+  const next = () => queue.find((work) => work.doc === doc)
+  for (let work = next(); work && !isRunning; work = next()) step(work)
 }
 
 /** One pass over a chapter, given as steps that each tell how many texts they have replaced. */
@@ -63,22 +74,24 @@ export function* rewriteGradually(
   return replaced
 }
 
-function run(duration: number): void {
-  cancelAnimationFrame(frame)
-  frame = 0
+function run(): void {
   isRunning = true
-  const end = performance.now() + duration
-  while (queue[0] && performance.now() < end) if (isFinished(queue[0])) queue.shift()
+  const end = performance.now() + (awaited.size ? HURRIED_SLICE_MS : SLICE_MS)
+  let result: unknown
+  while (queue[0] && result !== NEXT_FRAME && performance.now() < end) {
+    result = step(queue.find(({ doc }) => awaited.has(doc)) ?? queue[0])
+  }
   isRunning = false
-  if (queue.length)
-    frame = requestAnimationFrame(() => run(isHurried ? HURRIED_SLICE_MS : SLICE_MS))
+  frame = queue.length ? requestAnimationFrame(run) : 0
 }
 
-function isFinished(steps: Steps): boolean {
+function step(work: Work): unknown {
   try {
-    return steps.next().done === true
+    const { done, value } = work.steps.next()
+    if (!done) return value
   } catch (error) {
     console.error('[Marks] a chapter stays as it is:', error)
-    return true
   }
+  queue.splice(queue.indexOf(work), 1)
+  return undefined
 }

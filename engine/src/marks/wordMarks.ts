@@ -2,10 +2,10 @@ import { page, shownChapters } from '../controller/page'
 import type { Commands, WordMarkEntry } from '../protocol'
 import { addStyleOnce, setRootAttribute } from '../shared/chapterRoot'
 import { collectTierTargets } from './chapterDocuments'
-import { domRevision, unwrapKeepChildren } from './domRevision'
-import { markableTexts, wrapParts } from './markedText'
-import { SavedWords } from './savedWords'
-import { rewriteGradually, runInSlices } from './textPasses'
+import { unwrapKeepChildren } from './domRevision'
+import { type TextMark, textsInPieces, visibleFirst, wrapParts } from './markedText'
+import { type SavedWordMatch, SavedWords } from './savedWords'
+import { rewriteGradually, runInSlices, type Steps } from './textPasses'
 import { WLM_CSS } from './wordMarkStyles'
 
 export const WORD_MARK_STYLE_ID = 'wlm-style'
@@ -23,13 +23,11 @@ interface SavedPlace {
   end: number
 }
 
-/** By chapter, what its marks were made from; marks that would come out the same are left alone. */
-const markedWith = new WeakMap<Document, string>()
 let clearing = 0
 
 export function clearWordMarks(): void {
   clearTimeout(clearing)
-  clearing = window.setTimeout(() => runInSlices(clearAll()), CLEARING_DELAY_MS)
+  clearing = window.setTimeout(() => markAll([]), CLEARING_DELAY_MS)
 }
 
 /** Marks the saved words in every chapter there is. Without any words the old marks stay. */
@@ -38,55 +36,74 @@ export function applyWordMarks(data: Commands['markWords']): void {
   if (!entries?.length) return
   clearTimeout(clearing)
   if (theme) setRootAttribute(document, 'data-theme', theme)
-  runInSlices(markAll(entries, theme))
+  markAll(entries, theme)
 }
 
 export function ensureWordMarkCss(doc: Document): void {
   addStyleOnce(doc, WORD_MARK_STYLE_ID, WLM_CSS)
 }
 
-function* clearAll(): Generator<unknown, void> {
-  for (const doc of collectTierTargets().documents) yield* rewriteGradually(doc, clear(doc))
-}
-
-function* markAll(entries: WordMarkEntry[], theme?: string): Generator<unknown, void> {
+function markAll(entries: WordMarkEntry[], theme?: string): void {
   const words = new SavedWords(entries)
   const chapters = new Map(shownChapters().map(({ doc, index }) => [doc, index]))
   for (const doc of collectTierTargets().documents) {
     ensureWordMarkCss(doc)
     if (theme) setRootAttribute(doc, 'data-theme', theme)
     const index = chapters.get(doc)
-    const source = JSON.stringify([index, entries])
-    if (markedWith.get(doc) === source + domRevision(doc)) continue
-    yield* rewriteGradually(
-      doc,
-      mark(doc, words, index === undefined ? [] : cfisIn(index, entries)),
-    )
-    markedWith.set(doc, source + domRevision(doc))
+    const cfis = index === undefined ? [] : cfisIn(index, entries)
+    runInSlices(doc, markDocument(doc, words, cfis))
   }
 }
 
-function* clear(doc: Document): Generator<number> {
-  for (const span of doc.body.querySelectorAll('[class^="wlm-"]')) {
-    unwrapKeepChildren(span)
-    yield 1
-  }
+function* markDocument(doc: Document, words: SavedWords, cfis: string[]): Steps {
+  yield* rewriteGradually(doc, markTexts(doc, words, cfis))
 }
 
-function* mark(doc: Document, words: SavedWords, cfis: string[]): Generator<number> {
-  yield* clear(doc)
+function* markTexts(doc: Document, words: SavedWords, cfis: string[]): Generator<number> {
   const places = cfis.flatMap((cfi) => savedPlace(doc, cfi) ?? [])
-  for (const text of markableTexts(doc, 'wlm-')) {
-    const matches = text.isConnected ? words.matchesIn(text.data) : []
-    if (matches.length) {
-      const marks = matches.map(({ start, end, level }) => {
-        const isHere = places.some((at) => at.text === text && at.start <= start && at.end >= end)
-        return { start, end, className: isHere ? `wlm-${level} wlm-rec` : `wlm-${level}` }
-      })
-      wrapParts(text, marks)
-    }
-    yield matches.length && 1
+  for (const pieces of visibleFirst(doc, textsInPieces(doc), ([text]) => text!)) {
+    yield Number(markText(pieces, words, places))
   }
+}
+
+/** Marks that are right already stay, so that none blinks while the reader saves another word. */
+function markText(pieces: Text[], words: SavedWords, places: SavedPlace[]): boolean {
+  const wanted = words.matchesIn(pieces.map(({ data }) => data).join('')).map((match) => {
+    const isHere = places.some((place) => covers(place, pieces, match))
+    return { ...match, className: `wlm-${match.level}${isHere ? ' wlm-rec' : ''}` }
+  })
+  const present = marksIn(pieces)
+  const isSame = (mark: TextMark, i: number) =>
+    mark.start === present[i]?.start &&
+    mark.end === present[i].end &&
+    mark.className === present[i].className
+  if (wanted.length === present.length && wanted.every(isSame)) return false
+  for (const { element } of present) unwrapKeepChildren(element)
+  const text = pieces.find(({ isConnected }) => isConnected)
+  if (text && wanted.length) wrapParts(text, wanted)
+  return true
+}
+
+function marksIn(pieces: Text[]): (TextMark & { element: Element })[] {
+  const marks: ReturnType<typeof marksIn> = []
+  let start = 0
+  for (const { parentElement, length } of pieces) {
+    const end = start + length
+    const element = parentElement?.closest('[class^="wlm-"]')
+    const last = marks.at(-1)
+    if (element && element === last?.element) last.end = end
+    else if (element) marks.push({ element, start, end, className: element.className })
+    start = end
+  }
+  return marks
+}
+
+/** Whether a word found in a text is the very one that was saved. */
+function covers(place: SavedPlace, pieces: Text[], { start, end }: SavedWordMatch): boolean {
+  const piece = (pieces as Node[]).indexOf(place.text)
+  if (piece < 0) return false
+  const before = pieces.slice(0, piece).reduce((length, text) => length + text.length, 0)
+  return before + place.start <= start && before + place.end >= end
 }
 
 /** Places in other chapters, most of a long list, are sorted out by the first step of their CFI. */

@@ -30,6 +30,8 @@ export function touchesWord(text: string, start: number, end: number): boolean {
 
 /** "Haven" in "haven't" and "re" in "they're" only look like words. */
 function isCutFromContraction(text: string, start: number, end: number): boolean {
+  // Asked for every coloured word of a chapter, so most answers must come fast.
+  if (!/['’]/.test(text.charAt(start - 1) + text.charAt(end))) return false
   const before = text.slice(Math.max(0, start - 2), start)
   if (/^\p{LC}['’]$/u.test(before) || /^n['’]t(?!\p{L})/iu.test(text.slice(end - 1, end + 3)))
     return true

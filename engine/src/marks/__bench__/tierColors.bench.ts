@@ -1,7 +1,6 @@
 import type { Bench } from '../../../../scripts/bench/bench'
 import { page as globals } from '../../view/pageGlobals'
 import { documentGate } from '../chapterHooks'
-import { finishTextPasses } from '../textPasses'
 import { applyTierColors, applyTierVariants, setTierIntent } from '../tierColors'
 
 const letters = 'abcdefghijklmnopqrstuvwxyz'
@@ -53,7 +52,6 @@ export const coloring: Bench = {
     }
     setTierIntent(true)
     applyTierColors({ words: TABLE, mask: 0b11111110 })
-    finishTextPasses()
   },
   async ours() {
     const doc = showChapter()

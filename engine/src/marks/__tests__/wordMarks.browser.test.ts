@@ -48,10 +48,17 @@ test('a word has its capsule where it was saved, also among coloured words', asy
   await new Promise((resolve) => setTimeout(resolve, 200))
   expect([marks(reader), revision(reader)]).toEqual([marked, 2])
 
+  // Saving one more word leaves the marks of the others where they are.
+  const mark = reader.chapter().doc.querySelector('.wlm-2')!
+  reader.send('clearWordMarks')
+  reader.send('markWords', { words: [...words, { word: 'and', count: 15 }], theme: 'light' })
+  await expect.poll(() => marks(reader)).toEqual(marked.toSpliced(2, 0, 'and 5'))
+  expect(mark.isConnected).toBe(true)
+
   reader.send('markWords', { words: [] })
   reader.send('clearWordMarks')
   await expect.poll(() => marks(reader)).toEqual([])
-  await expect.poll(() => revision(reader)).toBe(3)
+  await expect.poll(() => revision(reader)).toBe(4)
   expect(reader.chapter().doc.querySelectorAll('p:first-of-type .tcl-3')).toHaveLength(2)
 })
 

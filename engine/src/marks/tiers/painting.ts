@@ -1,7 +1,8 @@
+import { page } from '../../controller/page'
 import { collectTierTargets, tierDocReady } from '../chapterDocuments'
 import { tierCounts } from '../debugCounts'
 import { scheduleGlossPaint } from '../glosses'
-import { rewriteGradually, runInSlices } from '../textPasses'
+import { NEXT_FRAME, runInSlices } from '../textPasses'
 import { stampDocument } from './gate'
 import { isColoring, tiers } from './state'
 import { requestTierVariants } from './variants'
@@ -10,6 +11,8 @@ import { collectUnknownWords, colorWords } from './words'
 
 /** Chapters that follow one another while the reader scrolls are looked at together. */
 const RESCAN_DELAY_MS = 300
+/** As a rule the app answers within one; each chapter it is late for is gone through twice. */
+const FRAMES_FOR_ANSWER = 3
 
 const hookedFrames = new WeakSet<HTMLIFrameElement>()
 let rescanTimer = 0
@@ -18,7 +21,7 @@ let rescanTimer = 0
 export function firstPaintTierDoc(doc: Document): void {
   if (!isStale(doc)) return
   tierCounts.docReadyHits += 1
-  runInSlices(paint([doc]))
+  runInSlices(doc, paint(doc))
 }
 
 /** Brings every chapter up to date: what shows of its colours and, unless `gateOnly`, the colours. */
@@ -28,7 +31,12 @@ export function ensureTierMarks({ gateOnly = false } = {}): void {
   for (const doc of documents) stampDocument(doc)
   tierCounts[gateOnly ? 'gateOff' : 'ensureCalls'] += 1
   if (gateOnly) return
-  runInSlices(paint(documents))
+  const stale = documents.filter(isStale)
+  if (!stale.length) tierCounts.skippedDocs += documents.length
+  for (const doc of currentFirst(stale)) runInSlices(doc, paint(doc))
+  requestTierVariants(documents)
+  settleTierGates()
+  scheduleGlossPaint()
   for (const frame of loadingFrames) {
     if (hookedFrames.has(frame)) continue
     hookedFrames.add(frame)
@@ -50,24 +58,25 @@ function isStale(doc: Document): boolean {
   return isColoring() && !isCurrent && doc.defaultView !== null && tierDocReady(doc)
 }
 
-function* paint(documents: Document[]): Generator<unknown, void> {
-  const stale = documents.filter(isStale)
-  for (const doc of stale) {
-    stampDocument(doc)
-    yield* collectUnknownWords(doc)
-  }
-  // Asked before the slow part, the app has often answered in time for it.
-  requestTierVariants(documents)
-  for (const doc of stale) {
-    const { version } = tiers
-    const replaced = yield* rewriteGradually(doc, colorWords(doc))
-    if (isColoring()) tiers.paintedVersion.set(doc, version)
-    tierCounts.docReadyMarks += replaced
+function currentFirst(documents: Document[]): Document[] {
+  const isOther = (doc: Document) => Number(doc !== page.chapter?.doc)
+  return documents.toSorted((a, b) => isOther(a) - isOther(b))
+}
+
+function* paint(doc: Document): Generator<unknown, void> {
+  if (!isStale(doc)) return
+  const { version } = tiers
+  stampDocument(doc)
+  yield* collectUnknownWords(doc)
+  requestTierVariants([doc])
+  for (let i = 0; i < FRAMES_FOR_ANSWER && tiers.openQuestions; i++) yield NEXT_FRAME
+  try {
+    tierCounts.docReadyMarks += yield* colorWords(doc)
     tierCounts.coloredDocs += 1
+  } finally {
+    if (isColoring()) tiers.paintedVersion.set(doc, version)
     settleTierGates()
   }
-  if (!stale.length) tierCounts.skippedDocs += documents.length
-  settleTierGates()
   scheduleGlossPaint()
 }
 

@@ -1,9 +1,7 @@
-import { tierDocReady } from '../chapterDocuments'
 import { tierCounts } from '../debugCounts'
 import { scheduleGlossPaint } from '../glosses'
-import { glossing } from '../glossState'
-import { rewriteGradually, runInSlices } from '../textPasses'
-import { isColoring, tiers } from './state'
+import { runInSlices } from '../textPasses'
+import { tiers } from './state'
 import { settleTierGates } from './waiting'
 import { colorWords } from './words'
 
@@ -12,8 +10,8 @@ const TIER_PATCH_IDLE_MS = 150
 
 /** Words of these chapters have been given their tiers later than the rest. */
 export function scheduleTierPatchPaint(documents: Document[]): void {
-  for (const doc of documents) tiers.patch.documents.add(doc)
-  if (tiers.patch.documents.size) arm()
+  for (const doc of documents) tiers.patch.waiting.add(doc)
+  if (tiers.patch.waiting.size) arm()
   else settleTierGates()
 }
 
@@ -22,7 +20,7 @@ export function resetTierPatchState(): void {
   clearTimeout(patch.timer)
   cancelAnimationFrame(patch.frame)
   patch.frame = 0
-  patch.documents.clear()
+  patch.waiting.clear()
 }
 
 function arm(): void {
@@ -36,33 +34,28 @@ function arm(): void {
     patch.frame = requestAnimationFrame(() => {
       patch.frame = 0
       if (restToWait() > 0) arm()
-      else runInSlices(paint())
+      else for (const doc of [...patch.waiting]) runInSlices(doc, paint(doc))
     })
   }
 }
 
 function restToWait(): number {
-  if ([...tiers.patch.documents].every(isTierDocHidden)) return 0
+  if ([...tiers.patch.waiting].every(isTierDocHidden)) return 0
   return TIER_PATCH_IDLE_MS - (performance.now() - tiers.movedAt)
 }
 
-function* paint(): Generator<unknown, void> {
-  const { patch } = tiers
-  const documents = [...patch.documents]
-  patch.documents.clear()
-  if (isColoring() && documents.length) {
-    tierCounts.patchPaints += 1
-    patch.isPainting = true
-    try {
-      for (const doc of documents) {
-        if (tierDocReady(doc)) yield* rewriteGradually(doc, colorWords(doc))
-      }
-    } finally {
-      patch.isPainting = false
-    }
+function* paint(doc: Document): Generator<unknown, void> {
+  const { waiting, painting } = tiers.patch
+  // More words can come while these are being wrapped.
+  if (!waiting.delete(doc)) return
+  tierCounts.patchPaints += 1
+  painting.add(doc)
+  try {
+    yield* colorWords(doc)
+  } finally {
+    painting.delete(doc)
+    settleTierGates()
   }
-  settleTierGates()
-  glossing.revision += 1
   scheduleGlossPaint()
 }
 

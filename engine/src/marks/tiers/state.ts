@@ -25,7 +25,7 @@ export interface TierState {
   /** Questions that the app has not answered. */
   openQuestions: number
   /** Chapters with words whose tiers have come later, until those words are wrapped too. */
-  patch: { documents: Set<Document>; timer: number; frame: number; isPainting: boolean }
+  patch: { waiting: Set<Document>; painting: Set<Document>; timer: number; frame: number }
   /** When the reader last moved. */
   movedAt: number
 }
@@ -41,7 +41,7 @@ export const tiers: TierState = {
   unknownWords: new WeakMap(),
   askedWords: new Set(),
   openQuestions: 0,
-  patch: { documents: new Set(), timer: 0, frame: 0, isPainting: false },
+  patch: { waiting: new Set(), painting: new Set(), timer: 0, frame: 0 },
   movedAt: Number.NEGATIVE_INFINITY,
 }
 

@@ -2,14 +2,17 @@ import colors from '../tierColors.css?inline'
 
 /**
  * A span must not be noticed by itself: neither the book's rules for spans nor the reader's rules for all
- * elements may change the type in it. Browsers round the width of every piece of text up to 1/64 px, which
- * would break some lines of a long chapter elsewhere; the margin takes that back.
+ * elements may change the type in it. Browsers other than Safari round the width of every piece of text up,
+ * mostly to 1/64 px, which would break some lines of a long chapter elsewhere; the margin takes that back.
  */
 const RESET = `
-[class^="tcl-"] { all: unset !important; margin-inline-start: -0.015625px !important; }`
+[class^="tcl-"] { all: unset !important; }
+@supports not (font: -apple-system-body) {
+  [class^="tcl-"] { margin-inline-start: -0.015625px !important; }
+}`
 
-/** Right behind another character, because a margin there would end the kerning between the two. */
-export const JOINED_STYLE = 'margin: 0 !important'
+/** For words that fonts set closer to the character before, which a margin between the two would end. */
+export const KERNED_STYLE = 'margin: 0 !important'
 
 const gateRule = (gate: string, name: string) =>
   `:root${gate} .tcl-${name} { color: var(--tier-${name}) !important; }`

@@ -1,36 +1,42 @@
 import { tierDocReady } from '../chapterDocuments'
 import { tierCounts } from '../debugCounts'
 import { hurry } from '../textPasses'
-import { tiers } from './state'
+import { isColoring, tiers } from './state'
 
-/** Longest time that a chapter waits for its colours before it is shown. */
+/** Longest time for which a chapter waits for the app before it is shown. */
 const TIER_GATE_TIMEOUT_MS = 600
 
-const waiting = new Map<() => void, Document>()
+interface Gate {
+  doc: Document
+  /** Only the page's own work on the chapter still counts; it always comes to its end. */
+  isLate: boolean
+  open: () => void
+}
 
-/** Ends when a chapter has all its colours, or when the reader has waited long enough. */
+const gates = new Set<Gate>()
+
+/** Ends when a chapter has all its colours, or when the app has not answered for too long. */
 export async function colorsSettled(doc: Document): Promise<void> {
-  if (tierDocGateSettled(doc)) return
+  if (isSettled({ doc, isLate: false })) return
   tierCounts.gateWaits += 1
-  const rest = pauseLayout(doc)
-  await new Promise<void>((resolve) => {
-    const timer = setTimeout(() => {
+  const layOut = pauseLayout(doc)
+  hurry(doc, true)
+  let timer = 0
+  await new Promise<void>((open) => {
+    const gate: Gate = { doc, isLate: false, open }
+    gates.add(gate)
+    timer = window.setTimeout(() => {
       tierCounts.gateTimeouts += 1
       console.debug(`[TC] gate timeout (${TIER_GATE_TIMEOUT_MS}ms) — release without full settle`)
+      gate.isLate = true
       // An answer that got lost must not hold up every later chapter too.
       tiers.openQuestions = 0
-      open()
+      settleTierGates()
     }, TIER_GATE_TIMEOUT_MS)
-    const open = () => {
-      clearTimeout(timer)
-      waiting.delete(open)
-      resolve()
-    }
-    waiting.set(open, doc)
-    hurry(true)
   })
-  hurry(waiting.size > 0)
-  rest()
+  clearTimeout(timer)
+  hurry(doc, false)
+  layOut()
 }
 
 /** Nobody sees the chapter yet, so the browser need not lay it out after each step. */
@@ -42,12 +48,19 @@ function pauseLayout(doc: Document): () => void {
 
 /** Shows the chapters that have waited for nothing but what has just happened. */
 export function settleTierGates(): void {
-  for (const [open, doc] of [...waiting]) if (tierDocGateSettled(doc)) open()
+  for (const gate of [...gates]) {
+    if (!isSettled(gate)) continue
+    gates.delete(gate)
+    gate.open()
+  }
 }
 
-function tierDocGateSettled(doc: Document): boolean {
+function isSettled({ doc, isLate }: Omit<Gate, 'open'>): boolean {
   if (!tiers.expected || !tierDocReady(doc)) return true
   const { paintedVersion, version, openQuestions, patch } = tiers
-  const isPatched = !patch.documents.size && !patch.isPainting
-  return paintedVersion.get(doc) === version && openQuestions === 0 && isPatched
+  const isPatched = !patch.waiting.has(doc) && !patch.painting.has(doc)
+  const isPainted = isPatched && paintedVersion.get(doc) === version
+  // A page that is not on screen gets no frames in which to paint.
+  if (isLate) return isPainted || !isColoring() || document.hidden
+  return isPainted && openQuestions === 0
 }

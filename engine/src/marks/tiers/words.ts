@@ -1,10 +1,11 @@
-import { page } from '../../controller/page'
 import type { TierWordEntry } from '../../protocol'
 import { touchesWord, wordKey } from '../../shared/words'
 import type { TierEntry } from '../../wordwise'
-import { markableTexts, type TextMark, wrapParts } from '../markedText'
+import { glossing } from '../glossState'
+import { markableTexts, type TextMark, visibleFirst, wrapParts } from '../markedText'
+import { rewriteGradually } from '../textPasses'
 import { isColoring, tiers } from './state'
-import { JOINED_STYLE } from './tierStyles'
+import { KERNED_STYLE } from './tierStyles'
 
 const LETTERS = /[A-Za-z]+/g
 
@@ -33,22 +34,21 @@ export function* collectUnknownWords(doc: Document): Generator<void> {
   }
 }
 
-/** Wraps every word of the table that is not wrapped yet; tells step by step how many texts it replaces. */
-export function* colorWords(doc: Document): Generator<number> {
-  for (const text of visibleFirst(doc, markableTexts(doc, 'tcl-'))) {
-    if (!isColoring()) return
+/** Wraps every word of the table that is not wrapped yet, and answers how many texts it has replaced. */
+export function* colorWords(doc: Document): Generator<unknown, number> {
+  const replaced = yield* rewriteGradually(doc, wrapWords(doc))
+  // The new spans may get glosses.
+  if (replaced) glossing.paintedRevision.delete(doc)
+  return replaced
+}
+
+function* wrapWords(doc: Document): Generator<number> {
+  for (const text of visibleFirst(doc, markableTexts(doc, 'tcl-'), (text) => text)) {
+    if (!isColoring() || !doc.defaultView) return
     const marks = text.isConnected ? tierMarks(text.data) : []
     if (marks.length) wrapParts(text, marks)
     yield marks.length && 1
   }
-}
-
-/** The reader must not wait for the colours of a whole chapter before the page at hand has its own. */
-function visibleFirst(doc: Document, texts: Text[]): Text[] {
-  const { range } = page.view?.lastLocation ?? {}
-  if (range?.startContainer.ownerDocument !== doc) return texts
-  const first = texts.findIndex((text) => range.comparePoint(text, text.length) >= 0)
-  return first > 0 ? [...texts.slice(first), ...texts.slice(0, first)] : texts
 }
 
 function tierMarks(text: string): TextMark[] {
@@ -57,7 +57,8 @@ function tierMarks(text: string): TextMark[] {
     const entry = tiers.table.get(letters.toLowerCase())
     const end = start + letters.length
     if (entry && !touchesWord(text, start, end)) {
-      const style = /\S/.test(text.charAt(start - 1)) ? JOINED_STYLE : undefined
+      const isKerned = /\S/.test(text.charAt(start - 1)) || /[A-Z]/.test(text.charAt(start))
+      const style = isKerned ? KERNED_STYLE : undefined
       marks.push({ start, end, className: tierClass(entry), style })
     }
   }
