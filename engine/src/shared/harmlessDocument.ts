@@ -67,7 +67,8 @@ function disarm(root: ParentNode, isHtml: boolean): boolean {
   return found
 }
 
-const FRAMES = new Set(['iframe', 'frame', 'object', 'embed'])
+/** Older web views copy the elements that `use` names into the chapter, event attributes and all. */
+const LIVE_DRAWINGS = new Set(['iframe', 'frame', 'object', 'embed', 'use'])
 const ADDRESSES = new Set('href src action formaction data poster to from by values'.split(' '))
 
 function isArmed(element: string, { localName, value }: Attr): boolean {
@@ -77,11 +78,11 @@ function isArmed(element: string, { localName, value }: Attr): boolean {
   if (element === 'meta') return name === 'http-equiv' && value.trim().toLowerCase() === 'refresh'
   if (!ADDRESSES.has(name) || !value.includes(':')) return false
   const addresses = name === 'values' ? value.split(';') : [value]
-  return addresses.some((address) => runsCode(address, FRAMES.has(element)))
+  return addresses.some((address) => runsCode(address, LIVE_DRAWINGS.has(element)))
 }
 
 /** Asks the platform's own reader of addresses, which overlooks blanks and line ends in a scheme. */
-function runsCode(address: string, isFramed: boolean): boolean {
+function runsCode(address: string, isLive: boolean): boolean {
   let url: URL
   try {
     url = new URL(address)
@@ -91,7 +92,7 @@ function runsCode(address: string, isFramed: boolean): boolean {
   if (url.protocol === 'data:') {
     const type = markupType(url.pathname.split(/[;,]/, 1)[0]!.trim().toLowerCase())
     // A drawing can run nothing as a picture, but everything in a frame.
-    return type !== undefined && (isFramed || type !== SVG)
+    return type !== undefined && (isLive || type !== SVG)
   }
   return url.protocol === 'javascript:' || url.protocol === 'vbscript:'
 }

@@ -55,11 +55,12 @@ test.each([
   expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
 })
 
-test('a drawing written into its address is a picture, not a page in a frame', () => {
+test('a drawing written into its address is a picture, not a page in a frame or a part of this one', () => {
   const address = 'data:image/svg+xml,%3Csvg/%3E'
-  const markup = harmlessMarkup(parse(`<img src="${address}"><iframe src="${address}">`, HTML))
-  const shown = parse(markup, HTML)
+  const source = `<img src="${address}"><svg><use xlink:href="${address}#a"/></svg><iframe src="${address}">`
+  const shown = parse(harmlessMarkup(parse(source, HTML)), HTML)
   expect(shown.querySelector('img')?.getAttribute('src')).toBe(address)
+  expect(shown.querySelector('use')?.attributes).toHaveLength(0)
   expect(shown.querySelector('iframe')?.getAttribute('src')).toBeNull()
 })
 
