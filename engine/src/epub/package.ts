@@ -29,14 +29,14 @@ export interface GuideReference extends LandmarkItem {
 }
 
 /** Browsers take these under their exact types only, and old books call them other things. */
-const TYPES_BY_EXTENSION = [
+const EXACT_TYPES = [
   [/\.css$/i, 'text/css'],
   [/\.svg$/i, SVG],
 ] as const
 
 /** Browsers overlook letter case, blanks and parameters in a type, so two ways to write it mean one. */
 function typeOf(item: Element): string {
-  const exact = TYPES_BY_EXTENSION.find(([name]) => name.test(item.getAttribute('href')!))
+  const exact = EXACT_TYPES.find(([name]) => name.test(item.getAttribute('href')!))
   return (
     exact?.[1] ?? (item.getAttribute('media-type') ?? '').split(';', 1)[0]!.trim().toLowerCase()
   )
