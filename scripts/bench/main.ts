@@ -1,5 +1,6 @@
 import { chromium } from 'playwright'
 import { createServer } from 'vite'
+import { builtReaderPage } from '../builtReaderPage'
 import { findChromium } from '../chromium.mjs'
 import type { BenchResult } from './bench'
 
@@ -7,7 +8,11 @@ const LONGEST_BENCH_MS = 5 * 60_000
 
 /** Runs the benches whose names contain the given words (all without any) and prints one table. */
 const wanted = process.argv.slice(2)
-const site = await createServer({ logLevel: 'error', server: { port: 0, hmr: false } })
+const site = await createServer({
+  logLevel: 'error',
+  server: { port: 0, hmr: false },
+  plugins: [builtReaderPage()],
+})
 await site.listen()
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {

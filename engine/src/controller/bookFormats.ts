@@ -7,8 +7,8 @@ import { makeZipLoader } from '../shared/zipLoader'
 export async function openBookFile(file: File): Promise<EngineBook> {
   const { name, type } = file
   if (!file.size) throw new Error('File not found')
-  const isArchive = await startsWith(file, 'PK\x03\x04')
-  if (isArchive) {
+  const start = await file.slice(0, 5).text()
+  if (start.startsWith('PK\x03\x04')) {
     if (type === 'application/vnd.comicbook+zip' || name.endsWith('.cbz')) {
       return (await import('../comic-book')).makeComicBook()
     }
@@ -17,7 +17,7 @@ export async function openBookFile(file: File): Promise<EngineBook> {
     }
     return new EPUB(await makeZipLoader(file)).init()
   }
-  if (await startsWith(file, '%PDF-')) return (await import('../pdf')).makePDF()
+  if (start === '%PDF-') return (await import('../pdf')).makePDF()
   if (type === 'application/x-nuvik-txt') return (await import('../txt')).makeTxtBook(file)
 
   const { isMOBI, MOBI } = await import('../mobi')
@@ -28,9 +28,4 @@ export async function openBookFile(file: File): Promise<EngineBook> {
     return (await import('../fb2')).makeFB2()
   }
   throw new Error('File type not supported')
-}
-
-async function startsWith(file: Blob, signature: string): Promise<boolean> {
-  const start = await file.slice(0, signature.length).text()
-  return start === signature
 }
