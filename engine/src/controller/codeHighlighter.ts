@@ -1,5 +1,6 @@
 import type { HLJSApi } from 'highlight.js'
 import { rewriteText } from '../marks/rewriteText'
+import { CODE_MARK } from '../shared/markSpan'
 import { languageOf, listingsOf } from './codeListings'
 import { shownChapters } from './page'
 
@@ -51,7 +52,7 @@ function highlight(hljs: HLJSApi, listing: Element): boolean {
   try {
     const { value } = hljs.highlight(listing.textContent, { language, ignoreIllegals: true })
     // Every part gets a name by which positions in the book know that it does not count.
-    listing.innerHTML = value.replaceAll('<span class="language-', '<span class="hljs-language-')
+    listing.innerHTML = value.replaceAll('<span class="', `<span class="${CODE_MARK} `)
     listing.classList.add(DONE_CLASS)
     return true
   } catch (error) {

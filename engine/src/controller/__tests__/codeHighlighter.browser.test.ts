@@ -21,7 +21,7 @@ test('listings get the colours of the theme, and places in them stay', async () 
   const letters = range.toString()
 
   reader.send('changeStyle', { codeHighlightTheme: 'github' })
-  const colored = () => listings().map((pre) => pre.querySelectorAll('[class^="hljs-"]').length > 0)
+  const colored = () => listings().map((pre) => pre.querySelectorAll('.nuvik-code').length > 0)
   await expect.poll(colored).toEqual([true, true, false, false, true])
   expect(listings().map(({ textContent }) => textContent)).toEqual(before)
   const { anchor } = reader.view().resolveCFI(cfi)!

@@ -43,6 +43,8 @@ test.each([
   ['word tcl-3', 'epubcfi(/4/2/2/1:0)'],
   ['nuvik-tw tcl-3', 'epubcfi(/4/2/2/1:0)'],
   ['nuvik-tw', 'epubcfi(/4/2/1:1)'],
+  ['hljs-keyword', 'epubcfi(/4/2/2/1:0)'],
+  ['nuvik-code hljs-keyword', 'epubcfi(/4/2/1:1)'],
   ['wlm-2 wlm-rec', 'epubcfi(/4/2/1:1)'],
 ])('a span of class "%s"', (className, cfi) => {
   const doc = page(`<p>a<span class="${className}">b</span></p>`)
