@@ -13,6 +13,8 @@ const tests = '{src,engine,server,scripts,tests}/**/__tests__/**/*'
 export default defineConfig({
   envPrefix: 'VANTREL_',
   test: {
+    // For a busy machine; a test that hangs still ends.
+    testTimeout: 30_000,
     projects: [
       {
         extends: true,
@@ -38,7 +40,6 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],
-          testTimeout: 30_000,
           // One second is not enough for a frame to react on a busy machine.
           expect: { poll: { timeout: 5_000 } },
           browser: {

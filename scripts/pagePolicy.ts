@@ -18,7 +18,7 @@ const SHARED = [
  * a book may contain scripts. The app page also runs modules from object addresses and WebAssembly.
  */
 const READER_SCRIPTS = "script-src 'self'"
-const APP_SCRIPTS = "script-src 'self' blob: 'wasm-unsafe-eval'; worker-src 'self' blob:"
+const APP_SCRIPTS = "script-src 'self' blob: 'wasm-unsafe-eval'"
 
 /** Writes the content security policy into the built pages; the development server stays laxer. */
 export function pagePolicy(): Plugin {
@@ -28,15 +28,13 @@ export function pagePolicy(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html, { path }) {
-        const scripts = path.endsWith('/index.html')
-          ? APP_SCRIPTS
-          : withInline(READER_SCRIPTS, html)
+        const scripts = path.endsWith('/index.html') ? APP_SCRIPTS : READER_SCRIPTS
         return [
           {
             tag: 'meta',
             attrs: {
               'http-equiv': 'Content-Security-Policy',
-              content: [scripts, ...SHARED].join('; '),
+              content: [withInline(scripts, html), ...SHARED].join('; '),
             },
             injectTo: 'head-prepend',
           },

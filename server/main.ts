@@ -1,27 +1,14 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { serve } from '@hono/node-server'
-import { serveStatic } from '@hono/node-server/serve-static'
-import { Hono } from 'hono'
-import { createMiddleware } from 'hono/factory'
 import { createServer } from './app'
+import { builtSite } from './site'
 
 const port = Number(process.env.PORT ?? 4173)
 const forTests = process.argv.includes('--for-tests')
 const dataFolder = process.env.VANTREL_DATA_DIR ?? join(homedir(), '.vantrel')
 
-const site = new Hono()
-const keepFor = (duration: string) =>
-  createMiddleware(async (c, next) => {
-    await next()
-    if (c.res.ok) c.header('Cache-Control', `public, max-age=${duration}`)
-  })
-// Their names change with their content.
-site.use('/assets/*', keepFor('31536000, immutable'))
-site.use('/tessary-js/src/chunks/*', keepFor('31536000, immutable'))
-// Every chapter of a book asks for its font.
-site.use('/fonts/*', keepFor('86400'))
-site.use(serveStatic({ root: './dist' }))
+const site = builtSite('./dist')
 site.route(
   '/',
   createServer({

@@ -16,4 +16,11 @@ export interface BenchResult {
   name: string
   ours: number
   bare: number
+  /** "ms" when absent. */
+  unit?: string
+}
+
+export function median(values: number[]): number {
+  const sorted = values.toSorted((a, b) => a - b)
+  return sorted[Math.floor(sorted.length / 2)] ?? 0
 }

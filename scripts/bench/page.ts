@@ -1,4 +1,4 @@
-import type { Bench, BenchResult } from './bench'
+import { type Bench, type BenchResult, median } from './bench'
 
 const WARM_UP_ROUNDS = 2
 
@@ -49,9 +49,4 @@ async function time(work: () => unknown): Promise<number> {
   const start = performance.now()
   await work()
   return performance.now() - start
-}
-
-function median(times: number[]): number {
-  const sorted = times.toSorted((a, b) => a - b)
-  return sorted[Math.floor(sorted.length / 2)] ?? 0
 }

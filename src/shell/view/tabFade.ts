@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
+import { animate, stopAnimation } from './pageAnimation'
 import { tabIndexOf } from './tabs'
 
 /** Two tab pages fading into each other, by path. */
@@ -19,11 +20,9 @@ export function useTabFade(layers: RefObject<ReadonlyMap<string, HTMLElement>>) 
     const source = layers.current.get(fade.from)
     const target = layers.current.get(fade.to)
     if (!source || !target || prefersReducedMotion()) return setFade(null)
-    stopAnimations(source)
-    stopAnimations(target)
     const animations = [
-      source.animate([{ opacity: 1 }, { opacity: 0 }], { ...FADE, fill: 'forwards' }),
-      target.animate([{ opacity: 0 }, { opacity: 1 }], FADE),
+      animate(source, [{ opacity: 1 }, { opacity: 0 }], { ...FADE, fill: 'forwards' }),
+      animate(target, [{ opacity: 0 }, { opacity: 1 }], FADE),
     ]
     let current = true
     Promise.all(animations.map((animation) => animation.finished)).then(
@@ -39,7 +38,7 @@ export function useTabFade(layers: RefObject<ReadonlyMap<string, HTMLElement>>) 
   // The rest may hold an end state or a warm-up repaint that a render has overtaken.
   useLayoutEffect(() => {
     for (const [path, layer] of layers.current) {
-      if (path !== fade?.from && path !== fade?.to) stopAnimations(layer)
+      if (path !== fade?.from && path !== fade?.to) stopAnimation(layer)
     }
   })
 
@@ -57,8 +56,4 @@ export function useTabFade(layers: RefObject<ReadonlyMap<string, HTMLElement>>) 
       setFade(bothTabs ? { from, to } : null)
     },
   }
-}
-
-function stopAnimations(element: HTMLElement): void {
-  for (const animation of element.getAnimations()) animation.cancel()
 }

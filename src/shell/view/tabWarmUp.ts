@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { ROUTES } from '../navigation/routes'
+import { animate } from './pageAnimation'
 
 /** Pages that a phone's web view paints too slowly when they are first shown. */
 const WARMUP_TAB_PATHS = [ROUTES.bookshelf]
@@ -91,7 +92,7 @@ function createRepainter(pages: TabPages, signal: AbortSignal) {
     if (isLoading(pages) || document.visibilityState !== 'visible') return
     running.add(layer)
     layer.style.willChange = 'opacity'
-    const animation = layer.animate([{ opacity: WARMUP_OPACITY }, { opacity: WARMUP_OPACITY }], {
+    const animation = animate(layer, [{ opacity: WARMUP_OPACITY }, { opacity: WARMUP_OPACITY }], {
       duration: REPAINT_MS,
       fill: 'both',
     })

@@ -1,5 +1,6 @@
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 import { ROUTES } from '../navigation/routes'
+import { animate, stopAnimation } from './pageAnimation'
 
 type TransitionKind = 'zoom-in' | 'zoom-out' | 'fade' | 'fade-immersive' | 'none'
 
@@ -116,7 +117,7 @@ export function playTransition(container: HTMLElement, kind: TransitionKind): vo
   stopTransition(container)
   if (kind === 'none' || prefersReducedMotion()) return
   const { keyframes, duration, easing } = TRANSITIONS[kind]
-  container.animate(keyframes, { duration, easing })
+  animate(container, keyframes, { duration, easing })
 }
 
 export const READER_EXIT_ARRIVAL = 'readerExitArrival'
@@ -130,7 +131,7 @@ export function playReaderExit(container: HTMLElement): void {
 }
 
 export function stopTransition(container: HTMLElement): void {
-  for (const animation of container.getAnimations()) animation.cancel()
+  stopAnimation(container)
   container.style.animation = ''
 }
 

@@ -1,9 +1,12 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
-import { fetchWithTimeout } from '../request'
+import { DEFAULT_FETCH_TIMEOUT_MS, fetchWithTimeout } from '../request'
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 test('a request that gets no answer ends by its time or by the caller', async () => {
   vi.stubGlobal('fetch', (_url: string, { signal }: { signal: AbortSignal }) => {
@@ -21,10 +24,15 @@ test('a request that gets no answer ends by its time or by the caller', async ()
   await expect(fetchWithTimeout('/hangs', { signal: caller.signal })).rejects.toThrow('页面已关闭')
 })
 
-test('the signal of the caller also ends an answer that stops halfway', async () => {
+test('an answer may take its time to the end, unless the caller has enough', async () => {
   const server = createServer((_, response) => void response.write('{"version":')).listen(0)
   const address = `http://localhost:${(server.address() as AddressInfo).port}`
-  const response = await fetchWithTimeout(address, { signal: AbortSignal.timeout(300) }, 200)
-  await expect(response.text()).rejects.toMatchObject({ name: 'TimeoutError' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const caller = new AbortController()
+  const response = await fetchWithTimeout(address, { signal: caller.signal })
+  const text = response.text()
+  vi.advanceTimersByTime(DEFAULT_FETCH_TIMEOUT_MS)
+  caller.abort(new Error('页面已关闭'))
+  await expect(text).rejects.toThrow('页面已关闭')
   server.close()
 })

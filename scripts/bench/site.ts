@@ -1,0 +1,134 @@
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { serve } from '@hono/node-server'
+import type { Browser, Page } from 'playwright'
+import { build } from 'vite'
+import { createServer } from '../../server/app'
+import { builtSite } from '../../server/site'
+import { buildSite, ROOT } from '../prepare.mjs'
+import { type BenchResult, median } from './bench'
+
+const ROUNDS = 15
+/** The browser keeps compiled script only from the third visit on. */
+const WARM_UP_ROUNDS = 4
+/** Until then the app loads the code of its other pages. */
+const ALL_CODE_LOADED_MS = 4000
+/** Longer than two tab pages fade into each other. */
+const FADE_MS = 400
+
+const NAMES = {
+  start: 'site: from the address to the first words of the home, all cached',
+  script: 'site: script that this takes',
+  tabs: 'site: from a tap on a tab to the frame that shows its page, beside an empty frame',
+}
+
+/** Measures the site as it is built for users, beside a page that draws one line with the same framework. */
+export async function measureSite(
+  browser: Browser,
+  isWanted: (name: string) => boolean,
+): Promise<BenchResult[]> {
+  if (!Object.values(NAMES).some(isWanted)) return []
+  buildSite()
+  const app = await open(join(ROOT, 'dist'))
+  const bare = await open(await buildBarePage())
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
+  try {
+    const results = await measureStart(page, app.address, `${bare.address}/bare.html`)
+    await page.goto(app.address)
+    await page.waitForTimeout(ALL_CODE_LOADED_MS)
+    results.push(await measureTabs(page))
+    return results.filter(({ name }) => isWanted(name))
+  } finally {
+    await page.close()
+    app.close()
+    bare.close()
+  }
+}
+
+async function measureStart(page: Page, app: string, bare: string): Promise<BenchResult[]> {
+  const ours: Start[] = []
+  const theirs: Start[] = []
+  for (let round = -WARM_UP_ROUNDS; round < ROUNDS; round++) {
+    const mine = await start(page, app)
+    const platform = await start(page, bare)
+    if (round < 0) continue
+    ours.push(mine)
+    theirs.push(platform)
+  }
+  const middle = (starts: Start[], key: keyof Start) => median(starts.map((start) => start[key]))
+  return [
+    { name: NAMES.start, ours: middle(ours, 'paintedMs'), bare: middle(theirs, 'paintedMs') },
+    {
+      name: NAMES.script,
+      ours: middle(ours, 'scriptKb'),
+      bare: middle(theirs, 'scriptKb'),
+      unit: 'kB',
+    },
+  ]
+}
+
+interface Start {
+  paintedMs: number
+  /** Unpacked: what the browser has to read. */
+  scriptKb: number
+}
+
+async function start(page: Page, address: string): Promise<Start> {
+  await page.goto('about:blank')
+  await page.goto(address)
+  await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length)
+  return page.evaluate(() => {
+    const paintedMs = performance.getEntriesByName('first-contentful-paint')[0]!.startTime
+    const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    const scripts = files.filter(
+      ({ name, responseEnd }) => name.endsWith('.js') && responseEnd < paintedMs,
+    )
+    const bytes = scripts.reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0)
+    return { paintedMs, scriptKb: bytes / 1000 }
+  })
+}
+
+async function measureTabs(page: Page): Promise<BenchResult> {
+  const ours: number[] = []
+  const bare: number[] = []
+  for (let round = 1; round <= ROUNDS; round++) {
+    bare.push(await frameAfterTap(page))
+    ours.push(await frameAfterTap(page, round % 4))
+    await page.waitForTimeout(FADE_MS)
+  }
+  return { name: NAMES.tabs, ours: median(ours), bare: median(bare) }
+}
+
+/** From just after a frame to the end of the one that shows the tapped tab's page; the next one without a tab. */
+function frameAfterTap(page: Page, tabIndex = -1): Promise<number> {
+  return page.evaluate(async (index) => {
+    const tab = document.querySelectorAll<HTMLElement>('.tab-bar-tab')[index]
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+    const from = performance.now()
+    tab?.click()
+    do await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+    while (tab && tab.ariaCurrent !== 'page')
+    return performance.now() - from
+  }, tabIndex)
+}
+
+async function buildBarePage(): Promise<string> {
+  const root = join(ROOT, 'scripts', 'bench')
+  const outDir = join(ROOT, '.cache', 'bench')
+  const rolldownOptions = { input: join(root, 'bare.html') }
+  await build({
+    configFile: false,
+    root,
+    logLevel: 'warn',
+    build: { outDir, emptyOutDir: true, rolldownOptions },
+  })
+  return outDir
+}
+
+async function open(folder: string): Promise<{ address: string; close: () => void }> {
+  const site = builtSite(folder).route('/', createServer({ forTests: true }))
+  const server = serve({ fetch: site.fetch, port: 0, hostname: '127.0.0.1' })
+  await new Promise((ready) => server.once('listening', ready))
+  const { port } = server.address() as AddressInfo
+  return { address: `http://localhost:${port}`, close: () => void server.close() }
+}

@@ -1,0 +1,22 @@
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { createMiddleware } from 'hono/factory'
+
+/** The files of a built site, each kept by browsers for as long as it may be. */
+export function builtSite(folder: string): Hono {
+  const site = new Hono()
+  // Their names change with their content.
+  site.use('/assets/*', keepFor('31536000, immutable'))
+  site.use('/tessary-js/src/chunks/*', keepFor('31536000, immutable'))
+  // Every chapter of a book asks for its font.
+  site.use('/fonts/*', keepFor('86400'))
+  site.use(serveStatic({ root: folder }))
+  return site
+}
+
+function keepFor(duration: string) {
+  return createMiddleware(async (c, next) => {
+    await next()
+    if (c.res.ok) c.header('Cache-Control', `public, max-age=${duration}`)
+  })
+}
