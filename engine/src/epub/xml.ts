@@ -1,3 +1,5 @@
+import { decodeCharacterReferences } from '../shared/characterReferences'
+import { escapeHtml } from '../shared/escapeHtml'
 import type { BookFiles } from '../shared/zipLoader'
 
 export const NS = {
@@ -12,14 +14,36 @@ export const NS = {
   smil: 'http://www.w3.org/ns/SMIL',
 } as const
 
-/** Nothing when the file is missing or empty; an error when it is not well-formed. */
+/** Nothing when the file is missing or empty; an error when it is too damaged to be read. */
 export async function readXml(files: BookFiles, path: string): Promise<Document | undefined> {
   const text = await files.loadText(path)
   if (!text) return undefined
   const doc = new DOMParser().parseFromString(text, 'application/xml')
   const error = doc.querySelector('parsererror')
-  if (error) throw new Error(`XML parsing error: ${path}\n${error.textContent}`)
-  return doc
+  if (!error) return doc
+  const mended = new DOMParser().parseFromString(mendText(text), 'application/xml')
+  const message = `XML parsing error: ${path}\n${error.textContent}`
+  if (mended.querySelector('parsererror')) throw new Error(message)
+  console.warn(message)
+  return mended
+}
+
+const STRAY_AMPERSANDS =
+  /<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|&(?!(?:amp|lt|gt|quot|apos|#\d+|#x[\da-fA-F]+);)([a-zA-Z][a-zA-Z\d]*;)?/g
+
+/**
+ * Careless tools write titles and addresses with a bare "&" or with the character names of HTML, or
+ * leave a blank line at the top. None of it changes the elements, which stored positions count.
+ */
+function mendText(text: string): string {
+  const known = new Map<string, string>()
+  return text.trimStart().replace(STRAY_AMPERSANDS, (found: string, name?: string) => {
+    if (found.startsWith('<')) return found
+    if (!name) return '&amp;'
+    const character = known.get(name) ?? escapeHtml(decodeCharacterReferences(found))
+    known.set(name, character)
+    return character
+  })
 }
 
 /** The same for a file that the book can do without: damage counts as absence. */

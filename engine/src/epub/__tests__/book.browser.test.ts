@@ -135,6 +135,19 @@ test('shows what is left of a damaged book', async () => {
   expect((await show(book, 2)).body.childNodes.length).toBe(0)
 })
 
+test('opens a book whose lists hold bare ampersands and the character names of HTML', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const source: EpubSource = { ...titled('One'), version: 2, title: 'TITLE' }
+  const careless = 'Caf&eacute; &amp; Q&A &#38; R&D; <![CDATA[B&B]]>'
+  const book = await openEpub(source, {
+    [PACKAGE]: `\n${edited(source, PACKAGE, 'TITLE', careless)[PACKAGE]}`,
+    ...edited(source, 'OEBPS/toc.ncx', '<text>One', `<text>${careless}`),
+  })
+  const read = 'Café & Q&A & R&D; B&B'
+  expect(book.metadata.title).toBe(read)
+  expect(book.toc).toMatchObject([{ label: read, href: book.sections[0]!.id }])
+})
+
 /** Whether something in a book has run; the tests themselves stand in a frame. */
 const hasRun = () => 'ranInBook' in window.top!
 const RUN = 'top.ranInBook = 1'

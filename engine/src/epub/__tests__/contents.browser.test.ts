@@ -32,7 +32,7 @@ test('falls back to the older contents, then to a lenient reading of the newer',
     guide:
       '<reference type="text" title="Start" href="text/chapter-1.xhtml"/><reference title="?"/>',
   }
-  const broken = edited(source, NAV, 'One', 'One&nbsp;')
+  const broken = edited(source, NAV, 'One', 'One<br>')
   const withoutTarget = edited(source, 'OEBPS/toc.ncx', /<content[^>]*>/, '')
   const book = await openEpub(source, { ...broken, ...withoutTarget })
   expect(book.toc).toMatchObject([
@@ -41,7 +41,7 @@ test('falls back to the older contents, then to a lenient reading of the newer',
   ])
   expect(labels(book.landmarks)).toEqual(['Start'])
   const bare = await openEpub(source, { ...broken, 'OEBPS/toc.ncx': null })
-  expect(labels(bare.toc)).toEqual(['One\u00A0', 'Two'])
+  expect(labels(bare.toc)).toEqual(['One', 'Two'])
 })
 
 const chapter = (number: number) => `chapter-${number}.xhtml`
