@@ -18,19 +18,21 @@ export function useTodayReview(
   const [rows, setRows] = useState<TodayReview[]>([])
   const [loading, setLoading] = useState(false)
   const [midnightNotice, setMidnightNotice] = useState(false)
-  const lastDay = useRef<string>(undefined)
+  /** The day of the rows on show. */
+  const shownDay = useRef<string>(undefined)
   const lastRequest = useRef(0)
 
   const fetchRows = useEffectEvent(async () => {
     const request = ++lastRequest.current
     const now = Date.now()
-    const day = dateKey(now)
-    const isNewDay = lastDay.current !== undefined && lastDay.current !== day
-    lastDay.current = day
     try {
       const read = await getTodayReview(scopeKey ? scopeKey.split(',').map(Number) : [], now)
       if (request !== lastRequest.current) return
-      if (isNewDay && open) setMidnightNotice(true)
+      const day = dateKey(now)
+      if (open && shownDay.current !== undefined && shownDay.current !== day) {
+        setMidnightNotice(true)
+      }
+      shownDay.current = day
       setRows(read)
     } catch (error) {
       console.error('今日回顾读取失败', error)

@@ -1,0 +1,39 @@
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { afterEach, expect, test, vi } from 'vitest'
+import { makeCard } from '../../../../tests/fixtures/card'
+import { addDays, db, startOfDay } from '../../../db/database'
+import { useTodayReview } from '../useTodayReview'
+
+const SCOPE = [1]
+
+function Review({ progress }: { progress: number }) {
+  const { count, midnightNotice } = useTodayReview(SCOPE, progress, true, false)
+  return midnightNotice ? 'a new day' : `${count} today`
+}
+
+afterEach(() => vi.useRealTimers())
+
+test('the new day is told although its first read is overtaken by another', async () => {
+  const evening = new Date('2024-05-10T23:59').getTime()
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: evening })
+  await db.decks.put({ id: 1, name: 'Emma', description: '', createdAt: 0, source: 'book' })
+  await db.cards.put(makeCard({ id: 1 }))
+  const log = { cardId: 1, ease: 3, interval: 600, lastInterval: 0, easeFactor: 2.5 }
+  await db.revlogs.add({ ...log, reviewAt: evening })
+
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const draw = (progress: number) => flushSync(() => root.render(<Review progress={progress} />))
+  const shows = (text: string) => expect.poll(() => host.textContent).toBe(text)
+  draw(1)
+  vi.advanceTimersByTime(0)
+  await shows('1 today')
+
+  // The session counts from zero at the same moment, and the list is read once more.
+  vi.advanceTimersByTime(addDays(startOfDay(evening), 1) + 10 - evening)
+  draw(0)
+  vi.advanceTimersByTime(0)
+  await shows('a new day')
+  root.unmount()
+})
