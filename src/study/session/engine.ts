@@ -266,7 +266,9 @@ export function createStudyEngine(scopeKey: string) {
     if (today !== session) show(today)
     await inTurn(async () => {
       const written = session
-      session = saved(session, written, await saveSessionRecord(written))
+      const record = await saveSessionRecord(written)
+      // By now the user may have gone on.
+      session = saved(session, written, record)
     }).catch((error) => console.error('定期保存失败', error))
     await writeStatistics()
   }

@@ -345,6 +345,18 @@ test('an edited card keeps its new text through rating and undo', async () => {
   expect(engine.getSession().currentCard).toMatchObject({ back: 'edited again', interval: 0 })
 })
 
+test('what the user does while the day is being saved stays', async () => {
+  await db.cards.bulkAdd(reviews(1, 2))
+  const engine = await study()
+  const saving = engine.save()
+  await new Promise((done) => setImmediate(done))
+  engine.flipCard()
+  engine.updateCardContent({ ...engine.getSession().queue[1]!, back: 'edited' })
+  await saving
+  await engine.wake()
+  expect(engine.getSession()).toMatchObject({ isFlipped: true, queue: [{}, { back: 'edited' }] })
+})
+
 test('study time stands still while nobody is there', async () => {
   await db.cards.bulkAdd(newCards(1, 1))
   const engine = await study()
