@@ -23,8 +23,9 @@ function cardsOf(...schedules: SchedulingFields[]): Card[] {
 /** Opens the study page on these cards, at nine in the morning. */
 async function study(page: Page, cards: readonly Card[], tables: StoredRecords = {}) {
   await page.clock.install({ time: MORNING })
+  // The first visit makes the database, however long a busy machine takes for it.
   await page.goto('/#/study')
-  await expect(page.getByText('当前牌组已无待复习卡片')).toBeVisible()
+  await done(page).waitFor()
   await page.goto('/#/')
   await putRecords(page, { decks: [book], cards, ...tables })
   await page.goto('/#/study')
@@ -75,8 +76,9 @@ test('a whole day: a review, a new card with its steps, the end and what was don
 test('leaving and coming back goes on with the same numbers', async ({ page }) => {
   await study(page, cardsOf(DUE, DUE, NEW, NEW))
   await rate(page, '良好')
-  await rate(page, '简单')
+  await rate(page, '重来')
   await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(counts(page)).toHaveText(/新卡1.*学习中1.*待复习1/)
   const numbers = await counts(page).textContent()
   await page.getByRole('button', { name: '返回' }).click()
   await page.goto('/#/study')
@@ -138,6 +140,22 @@ test('midnight begins a new day on the open page', async ({ page }) => {
   await page.getByRole('button', { name: '关闭', exact: true }).click()
   await expect(word(page, 'advantage')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1/)
+})
+
+test('other cards pass the last minute of waiting and are not rated', async ({ page }) => {
+  const later = { ...DUE, nextReviewAt: DUE.nextReviewAt + 3 * 24 * 60 * MINUTE }
+  const settings = [{ key: 'study_tail_filler_enabled', value: 'true' }]
+  await study(page, cardsOf(NEW, later, later), { settings })
+  await rate(page, '重来')
+  for (const filler of ['vulnerable', 'advantage']) {
+    await expect(word(page, filler)).toBeVisible()
+    await expect(page.getByText('补位', { exact: true })).toBeVisible()
+    if (filler === 'advantage') await page.clock.fastForward(MINUTE)
+    await rate(page, '良好')
+  }
+  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(counts(page)).toHaveText(/学习中1.*待复习0.*本轮补位卡数2/)
+  expect(await readRecords(page, 'revlogs')).toHaveLength(1)
 })
 
 test('edited cards keep their text for the rest of the day', async ({ page }) => {
