@@ -24,7 +24,8 @@ let library: Promise<HLJSApi | undefined> | undefined
 
 /** Colours the program listings of a chapter. */
 export async function applyCodeHighlighting(theme: string, doc: Document): Promise<void> {
-  const listings = doc.body && Object.hasOwn(THEMES, theme) ? listingsOf(doc) : []
+  if (!doc.body || !Object.hasOwn(THEMES, theme)) return
+  const listings = listingsOf(doc)
   if (!listings.length && !doc.querySelector(`.${DONE_CLASS}`)) return
   await linkTheme(theme, doc)
   library ??= loadLibrary()

@@ -9,6 +9,7 @@ import { waitFrames } from './fades'
 import { FONT_WAIT_MS, fontsReady, isFontLate } from './fonts'
 import { sendToHost } from './hostEvents'
 import { restingOrigin, sendCurrentLocation } from './locationReports'
+import { jumps } from './navigation'
 import { page, shownChapters } from './page'
 import { announceTurnStyle, applyStyle, notifyStyleApplied } from './styling'
 import { wireReading, wireView } from './viewEvents'
@@ -32,8 +33,7 @@ export async function open(file: File, options: OpeningOptions): Promise<void> {
     if (page.style !== options.style) void notifyStyleApplied()
     wireReading(view)
     wireView(view)
-    await showPlace(view, cfi)
-    await restoreScroll(view, options)
+    await showPlace(view, options)
 
     const { codeHighlightTheme } = page.style
     if (codeHighlightTheme && codeHighlightTheme !== 'off') {
@@ -58,25 +58,34 @@ async function getView(file: File): Promise<View> {
   return view
 }
 
-async function showPlace(view: View, cfi: string | null | undefined): Promise<void> {
+async function showPlace(view: View, options: OpeningOptions): Promise<void> {
+  const { initialCfi: cfi } = options
+  const isWanted = jumps.current()
   applyStyle()
   if (cfi) view.renderer.removeAttribute('animated')
   await view.init({ lastLocation: cfi })
   if (!shownChapters().length) throw new Error('The book is empty')
   // Shows around pages of a fixed size.
   document.documentElement.style.backgroundColor = 'grey'
-  if (!cfi) return
-  applyStyle()
-  await returnAfterFonts(view, cfi)
+  if (cfi) {
+    applyStyle()
+    if ((await lateFontCame()) && isWanted()) await returnTo(view, cfi)
+  }
+  // The app may have sent the reader elsewhere meanwhile.
+  if (isWanted()) await restoreScroll(view, options)
 }
 
-/** A font that comes after the first layout moves the lines. */
-async function returnAfterFonts(view: View, cfi: string): Promise<void> {
+/** Waits for a font that has missed the first layout and now moves the lines; false without one. */
+async function lateFontCame(): Promise<boolean> {
   const late = shownChapters().filter(({ doc }) => isFontLate(doc))
-  if (!late.length || page.style.pageTurnStyle === 'card') return
+  if (!late.length || page.style.pageTurnStyle === 'card') return false
   const arrived = Promise.all(late.map(({ doc }) => fontsReady(page.style, doc)))
   // A page in the background gets no frames at all.
   await Promise.race([arrived.then(() => waitFrames(1)), wait(FONT_WAIT_MS)])
+  return true
+}
+
+async function returnTo(view: View, cfi: string): Promise<void> {
   page.origin = 'navigation'
   await view.goTo(cfi)
   // A move to the place already shown makes no report that would use the tag up.
