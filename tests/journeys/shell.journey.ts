@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { becomePhone, pressBack } from '../fixtures/phone'
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
@@ -41,6 +42,32 @@ test('all tabs answer a tap and keep the bar', async ({ page }) => {
     await expect(heading(page, title)).toBeVisible()
     await expect(tab(page, name)).toHaveAttribute('aria-current', 'page')
   }
+})
+
+test('a user stays signed in over a reload, until the server has forgotten the session', async ({
+  page,
+}) => {
+  const auth = '/api/v1/auth'
+  const answer = await page.request.post(`${auth}/email/login`, { data: TEST_ACCOUNTS[0] })
+  const { token, expires_at: expiresAt, user } = await answer.json()
+  const key = 'CapacitorStorage.nuvik_auth_session_v1'
+  const stored = () => page.evaluate((name) => localStorage.getItem(name), key)
+  const startApp = async () => {
+    const profile = page.waitForResponse(`**${auth}/me`)
+    await page.reload()
+    return (await profile).status()
+  }
+  await page.goto('/')
+  await page.evaluate(
+    ([name, text]) => localStorage.setItem(name!, text!),
+    [key, JSON.stringify({ token, expiresAt, user })],
+  )
+  expect(await startApp()).toBe(200)
+  expect(await stored()).toContain(token)
+
+  await page.request.post(`${auth}/logout`, { headers: { Authorization: `Bearer ${token}` } })
+  expect(await startApp()).toBe(401)
+  await expect.poll(stored).toBeNull()
 })
 
 test('a dark page reloads without a bright frame', async ({ page }) => {
