@@ -1,4 +1,4 @@
-/** Headwords in the order of `compareWords`, each with the place of its entry. */
+/** Headwords in the order of their lower-case letters, each with the place of its entry. */
 export interface WordIndex {
   length: number
   wordAt: (position: number) => string

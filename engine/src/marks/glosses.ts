@@ -44,7 +44,7 @@ export function setWordwise({ on, densityMask, theme }: Commands['setWordwise'])
   }
   cancelGlossPaint()
   if (isGlossing()) {
-    paintWhenCalm(paint())
+    scheduleGlossPaint()
     return
   }
   for (const doc of collectTierTargets().documents) applyWordwiseGate(doc, false)
@@ -56,6 +56,8 @@ export function applyWordGlosses({ gen, words }: Commands['wordGlosses']): void 
   const { glosses, misses, requested } = glossing
   const added = mergeGlossPatches(glosses, misses, requested, words)
   glossCounts.glossWords += added
+  // The next paint, whatever causes it, asks again for words that could not be looked up.
+  if (words.some((entry) => entry?.retry)) glossing.revision += 1
   if (!added || !isGlossing()) return
   glossing.revision += 1
   paintWhenCalm(paint())
@@ -102,9 +104,10 @@ function* paintDocument(doc: Document): Generator<void> {
     const start = performance.now()
     while (!isDone && performance.now() - start < SLICE_MS) isDone = search.next().done === true
     countTime(performance.now() - start)
+    // Another paint may replace this one, and words count as asked for once they have been visited.
+    requestGlosses(findings.unknownWords.splice(0))
     if (!isDone) yield
   }
-  requestGlosses(findings.unknownWords)
   const kept = suppressGlosses(findings.candidates)
   glossCounts.suppressed += findings.candidates.length - kept.length
   removeOtherGlosses(doc, kept)

@@ -66,3 +66,34 @@ test('many words are asked for in several messages, and each only once', async (
   expect(requests.map((request) => request.words.length)).toEqual([200, 50])
   expect(new Set(requests.flatMap((request) => request.words))).toEqual(new Set(words))
 })
+
+test('words that could not be looked up are asked for again, even by a paint that is cut short', async () => {
+  const reader = await open('<p>An arduous voyage; the brazen crew.</p>')
+  const { window } = reader
+  const asked = () => reader.all('glossRequest').map((request) => request.words)
+  const words = ['arduous', 'voyage', 'brazen', 'crew']
+  const retries = words.slice(0, 2).map((word) => ({ word, retry: true }))
+  reader.send('markTierColors', { words: words.map((word) => ({ word, tier: 5 })), mask: 32 })
+  reader.send('setWordwise', { on: true, densityMask: 32 })
+  await expect.poll(asked).toEqual([words])
+  await calm()
+
+  reader.send('wordGlosses', { gen: 0, words: retries })
+  await calm()
+  expect(asked()).toHaveLength(1)
+  reader.send('setTierTheme', 'light')
+  await expect.poll(() => asked().slice(1)).toEqual([words.slice(0, 2)])
+  await calm()
+
+  // Each look at the clock takes so long that a frame has time for one word, and no frame follows.
+  const { requestAnimationFrame } = window
+  let time = window.performance.now()
+  window.performance.now = () => (time += 4)
+  window.requestAnimationFrame = () => 0
+  reader.send('wordGlosses', { gen: 0, words: [...retries, { word: 'crew', gloss: '船员' }] })
+  await calm()
+  window.requestAnimationFrame = requestAnimationFrame
+  reader.send('wordGlosses', { gen: 0, words: [{ word: 'brazen', gloss: '厚颜的' }] })
+  await expect.poll(() => glosses(reader)).toEqual(['厚颜的', '船员'])
+  expect(asked().slice(2).flat()).toEqual(words.slice(0, 2))
+})
