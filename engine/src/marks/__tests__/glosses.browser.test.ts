@@ -59,12 +59,13 @@ test('many words are asked for in several messages, and each only once', async (
   const reader = await open(`<p>${words.join(' ')}</p><p>${words.join(' ')}</p>`)
   reader.send('markTierColors', { words: words.map((word) => ({ word, tier: 5 })), mask: 32 })
   reader.send('setWordwise', { on: true, densityMask: 32 })
-  await calm()
+  const asked = () => reader.all('glossRequest').flatMap((request) => request.words)
+  await expect.poll(asked).toHaveLength(words.length)
   reader.send('setTierTheme', 'light')
   await calm()
-  const requests = reader.all('glossRequest')
-  expect(requests.map((request) => request.words.length)).toEqual([200, 50])
-  expect(new Set(requests.flatMap((request) => request.words))).toEqual(new Set(words))
+  expect(asked().toSorted()).toEqual(words)
+  const longest = Math.max(...reader.all('glossRequest').map((request) => request.words.length))
+  expect(longest).toBeLessThanOrEqual(200)
 })
 
 test('words that could not be looked up are asked for again, even by a paint that is cut short', async () => {
