@@ -6,6 +6,7 @@ import {
   useNavigationType,
   useRoutes,
 } from 'react-router-dom'
+import { ErrorBoundary } from '../ErrorBoundary'
 import { closeTopOverlay } from '../navigation/overlayEvent'
 import { RouterSync } from '../navigation/RouterSync'
 import type { RouteState } from '../navigation/routeStore'
@@ -26,7 +27,15 @@ import {
 } from './transitions'
 import './routeView.css'
 
-const tabPages = TAB_PAGES.map((entry) => ({ path: entry.path, page: <Screen entry={entry} /> }))
+// They are always mounted, so one that cannot be drawn must not take the whole app along.
+const tabPages = TAB_PAGES.map((entry) => ({
+  path: entry.path,
+  page: (
+    <ErrorBoundary>
+      <Screen entry={entry} />
+    </ErrorBoundary>
+  ),
+}))
 const routes: RouteObject[] = ROUTED_SCREENS.map((entry) => ({
   path: entry.path,
   element: <Screen entry={entry} />,
