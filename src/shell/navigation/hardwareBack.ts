@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useLocation } from 'react-router-dom'
-import { nativeBridge } from '../nativeBridge'
+import { type ListenerHandle, nativeBridge } from '../nativeBridge'
 import { resolveBackTarget } from './backTargets'
 import { closeTopOverlay } from './overlayEvent'
 import { navigateTo, type RouteState } from './routeStore'
@@ -8,13 +8,28 @@ import { navigateTo, type RouteState } from './routeStore'
 /** Answers true when the screen took care of the press itself. */
 export type BackHandler = () => boolean | Promise<boolean>
 
-/** Listens to the phone's back button until the returned function is called. */
+const listeners = new Set<() => void>()
+let registration: Promise<ListenerHandle> | null = null
+
+/**
+ * Listens to the phone's back button until the returned function is called. The native side calls
+ * each of its listeners in a task of its own, and what one closes would be gone for the next: so it
+ * gets a single one, which tells all of ours at once.
+ */
 export function listenToBackButton(listener: () => void): () => void {
   if (!nativeBridge.isNative()) return () => {}
-  const registration = nativeBridge.app.addListener('backButton', listener)
-  registration.catch(() => {})
+  listeners.add(listener)
+  if (!registration) {
+    registration = nativeBridge.app.addListener('backButton', () => {
+      for (const answer of [...listeners]) answer()
+    })
+    registration.catch(() => {})
+  }
   return () => {
-    registration.then((handle) => handle.remove()).catch(() => {})
+    listeners.delete(listener)
+    if (listeners.size > 0) return
+    registration?.then((handle) => handle.remove()).catch(() => {})
+    registration = null
   }
 }
 
