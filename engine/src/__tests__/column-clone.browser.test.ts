@@ -85,7 +85,16 @@ test.each([
 
 test('copies pages of two columns to the pixel', async () => {
   const size = { width: 800, height: 300, columns: 2 }
-  expect((await misplacedCharacters(paragraphs(12), READER, size)).flat()).toEqual([])
+  const body = `${paragraphs(12)}<pre>${'code\n'.repeat(40)}</pre>`
+  const css = `${READER} pre { padding: 20px }`
+  expect((await misplacedCharacters(body, css, size)).flat()).toEqual([])
+})
+
+test('a box that goes on reaches to the end of its page', async () => {
+  const { cards } = await copyPages(`<div>${paragraphs(12)}</div>`, 'div { border: 9px solid }')
+  const bottoms = cards.map((card) => card.querySelector('div')!.getBoundingClientRect().bottom)
+  expect(Math.min(...bottoms.slice(0, -1))).toBeGreaterThan(570 + 9)
+  expect(bottoms.at(-1)).toBeLessThan(570)
 })
 
 test('a list goes on with its number, which it shows once', async () => {

@@ -31,6 +31,7 @@ export function markCutBlocks(copy: RangeCopy): void {
   if (first && begun.includes(first)) continueLine(first.copy)
   const last = blockAround(leaves.at(-1), copy)
   if (last && lineGoesOn(last.source, range)) runOn(last, range)
+  leaveOpen(unfinished)
 }
 
 /** Of nested elements, from the outermost inwards, those with content in the part outside the copy. */
@@ -96,6 +97,17 @@ function runOn({ source, copy }: CopiedElement, range: Range): void {
   const nextLine = copy.ownerDocument.createElement('span')
   nextLine.style.cssText = 'all: initial; display: inline-block; width: 100%'
   copy.append(hyphen ?? '', nextLine)
+}
+
+/** A box that goes on reaches to the end of the page, and its lower edge comes later. */
+function leaveOpen(unfinished: CopiedElement[]): void {
+  // In a table the text of the other cells would move down.
+  if (unfinished.some(({ source }) => source.localName === 'tr')) return
+  const block = unfinished.findLast(({ source }) => holdsLines(source))
+  if (!block) return
+  const rest = block.copy.ownerDocument.createElement('span')
+  rest.style.cssText = 'all: initial; display: block; height: 100vh; break-before: column'
+  block.copy.append(rest)
 }
 
 /** Whether the last line of a range is followed by more of the same block, not by its end or a break. */
