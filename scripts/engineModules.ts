@@ -38,6 +38,6 @@ export function engineModules(): Plugin {
 function sourceAddress(url: string): string {
   const [path = '', query] = url.slice(ENGINE_PATH.length).split('?')
   const source = path.replace(/\.js$/, '.ts')
-  const file = existsSync(join(ENGINE_DIR, source)) ? source : path
+  const file = [source, `public/${path}`].find((name) => existsSync(join(ENGINE_DIR, name))) ?? path
   return `/engine/${file}${query === undefined ? '' : `?${query}`}`
 }

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
 
 const SHARED = [
@@ -14,8 +13,8 @@ const SHARED = [
 ]
 
 /**
- * The reader page runs nothing but its own script files, and every chapter it shows inherits that:
- * a book may contain scripts. The app page also runs modules from object addresses and WebAssembly.
+ * No page runs a script that is written into it. The reader page runs nothing but its own script
+ * files, and every chapter it shows inherits that: a book may contain scripts. The app page also runs modules from object addresses and WebAssembly.
  */
 const READER_SCRIPTS = "script-src 'self'"
 const APP_SCRIPTS = "script-src 'self' blob: 'wasm-unsafe-eval'"
@@ -27,14 +26,14 @@ export function pagePolicy(): Plugin {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      handler(html, { path }) {
+      handler(_html, { path }) {
         const scripts = path.endsWith('/index.html') ? APP_SCRIPTS : READER_SCRIPTS
         return [
           {
             tag: 'meta',
             attrs: {
               'http-equiv': 'Content-Security-Policy',
-              content: [withInline(scripts, html), ...SHARED].join('; '),
+              content: [scripts, ...SHARED].join('; '),
             },
             injectTo: 'head-prepend',
           },
@@ -42,12 +41,4 @@ export function pagePolicy(): Plugin {
       },
     },
   }
-}
-
-/** Lets the scripts written into the page itself run, and no others that anyone writes into it. */
-function withInline(policy: string, html: string): string {
-  const digests = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, script = '']) =>
-    createHash('sha256').update(script).digest('base64'),
-  )
-  return [policy, ...digests.map((digest) => `'sha256-${digest}'`)].join(' ')
 }

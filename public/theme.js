@@ -1,0 +1,21 @@
+// Runs before the first paint, so a reload in the dark never flashes white.
+// The page's policy forbids inline scripts, hence a file of its own.
+;(() => {
+  try {
+    const stored = localStorage.getItem('vesk_theme')
+    let dark = stored === 'dark'
+    if (stored === 'system') {
+      const native = window.NuvikSystem
+      dark =
+        typeof native?.isDark === 'function'
+          ? native.isDark() === true
+          : matchMedia('(prefers-color-scheme: dark)').matches
+    }
+    document.documentElement.dataset.theme = dark ? 'dark' : 'light'
+    document
+      .querySelector('meta[name="theme-color"]')
+      .setAttribute('content', dark ? '#0f0f1a' : '#F2F4F8')
+  } catch {
+    // The app sets the theme on its first render.
+  }
+})()
