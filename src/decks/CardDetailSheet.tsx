@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { buildSummaryHtml, type Card, cardWordOf, updateCard } from '../db/database'
+import { buildSummaryHtml, type Card, cardWordOf, db, updateCard } from '../db/database'
 import { Button } from '../shell/controls/Button'
 import { Sheet } from '../shell/controls/Sheet'
 import { TextField } from '../shell/controls/TextField'
@@ -88,19 +88,21 @@ function CardEditForm({ card, onSaved }: { card: Card; onSaved: (card: Card) => 
 
   async function save(event: FormEvent) {
     event.preventDefault()
-    const changes = {
-      definitions: JSON.stringify(defs),
-      back: buildSummaryHtml({
-        word: cardWordOf(card),
-        phonetic: card.phonetic,
-        soundFilename: soundNamesIn(card.front)[0],
-        definitions: defs,
-      }),
-      notes: notes.trim() || undefined,
-    }
     try {
+      // Its pronunciation may have been repaired since the form was opened.
+      const stored = (await db.cards.get(card.id)) ?? card
+      const changes = {
+        definitions: JSON.stringify(defs),
+        back: buildSummaryHtml({
+          word: cardWordOf(stored),
+          phonetic: stored.phonetic,
+          soundFilename: soundNamesIn(stored.front)[0],
+          definitions: defs,
+        }),
+        notes: notes.trim() || undefined,
+      }
       await updateCard(card.id, changes)
-      onSaved({ ...card, ...changes })
+      onSaved({ ...stored, ...changes })
     } catch (failure) {
       console.error('卡片保存失败', failure)
       setError('保存失败，请重试')

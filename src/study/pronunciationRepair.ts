@@ -17,6 +17,7 @@ import {
 } from '../db/database'
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
 import { stopPronunciation } from '../dictionary/pronunciationPlayer'
+import { escapeHtml } from '../utils/escapeHtml'
 import { stopCardAudio } from './card/cardAudio'
 import { parseCardDefinitions } from './card/cardBackData'
 import { setCardAudioUrl } from './card/cardMedia'
@@ -88,6 +89,18 @@ export function sameBytes(a: ArrayBuffer, b: ArrayBuffer): boolean {
 export function rewriteSoundTag(html: string, oldName?: string, newName?: string): string {
   if (!oldName || !newName) return html
   return html.replaceAll(`[sound:${oldName}]`, () => `[sound:${newName}]`)
+}
+
+/** A card whose sound file got a new name; the summary on its back has a button for the same file. */
+export function withRenamedSound(card: Card, oldName?: string, newName?: string): Card {
+  if (!oldName || !newName) return card
+  const nameIn = (filename: string) => `data-sound="${escapeHtml(filename)}"`
+  const back = card.back.replaceAll(nameIn(oldName), () => nameIn(newName))
+  return {
+    ...card,
+    front: rewriteSoundTag(card.front, oldName, newName),
+    back: rewriteSoundTag(back, oldName, newName),
+  }
 }
 
 /** A phonetic without the slashes that dictionaries put around it. */

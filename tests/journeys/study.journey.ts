@@ -278,31 +278,45 @@ test('the back button closes the menu, then a card, then its list, then the page
   await expect(page).toHaveURL(/#\/$/)
 })
 
-test('a pronunciation is fetched again, and what is edited meanwhile stays', async ({ page }) => {
-  const sound = { id: 1, filename: 'old.mp3', mimeType: 'audio/mpeg', bytes: [0] }
-  const [card] = cardsOf(DUE)
-  const front = '[sound:old.mp3]ceaselessly'
-  await study(page, [{ ...card!, front }], { media: [sound] })
-  let answer = () => {}
-  const isEdited = new Promise<void>((resolve) => {
-    answer = resolve
+for (const first of ['edit', 'download']) {
+  test(`a card is edited while its sound is fetched again: the ${first} ends first`, async ({
+    page,
+  }) => {
+    const sound = { id: 1, filename: 'old.mp3', mimeType: 'audio/mpeg', bytes: [0] }
+    const [card] = cardsOf(DUE)
+    const front = '[sound:old.mp3]ceaselessly'
+    await study(page, [{ ...card!, front }], { media: [sound] })
+    let answer = () => {}
+    const isAnswered = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    await page.route('**/v1/tts/audio**', async (route) => {
+      await isAnswered
+      await route.continue()
+    })
+    await chooseInMenu(page, '修复发音')
+    await chooseInMenu(page, '编辑卡片')
+    await page.getByRole('textbox', { name: /^释义/ }).fill('新的释义')
+    const ends = {
+      edit: () => page.getByRole('button', { name: '保存' }).click(),
+      download: async () => {
+        answer()
+        await expect(page.getByRole('status').filter({ hasText: '发音已更新' })).toBeVisible()
+      },
+    }
+    await (first === 'edit' ? ends.edit() : ends.download())
+    await (first === 'edit' ? ends.download() : ends.edit())
+
+    const playButton = page.locator('.study-head .vesk-play-btn')
+    await expect(playButton).toHaveAttribute('data-sound', 'ceaselessly.mp3')
+    await expect(playButton).not.toHaveClass(/missing/)
+    await flip(page)
+    await expect(page.getByText('新的释义')).toBeVisible()
+    const [stored] = await readRecords<Card>(page, 'cards')
+    expect(stored).toMatchObject({ front: '[sound:ceaselessly.mp3]ceaselessly' })
+    expect(stored!.back).toContain('data-sound="ceaselessly.mp3"')
   })
-  await page.route('**/v1/tts/audio**', async (route) => {
-    await isEdited
-    await route.continue()
-  })
-  await chooseInMenu(page, '修复发音')
-  await chooseInMenu(page, '编辑卡片')
-  await page.getByRole('textbox', { name: /^释义/ }).fill('新的释义')
-  await page.getByRole('button', { name: '保存' }).click()
-  answer()
-  await expect(page.getByRole('status').filter({ hasText: '发音已更新' })).toBeVisible()
-  await expect(page.locator('.study-head .vesk-play-btn--missing')).toHaveCount(0)
-  await flip(page)
-  await expect(page.getByText('新的释义')).toBeVisible()
-  const [stored] = await readRecords<Card>(page, 'cards')
-  expect(stored).toMatchObject({ front: '[sound:ceaselessly.mp3]ceaselessly' })
-})
+}
 
 test('the keyboard is enough to study', async ({ page }) => {
   await study(page, cardsOf(DUE, DUE))

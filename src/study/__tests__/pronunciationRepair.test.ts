@@ -12,6 +12,7 @@ import {
   repairResultText,
   rewriteSoundTag,
   sameBytes,
+  withRenamedSound,
 } from '../pronunciationRepair'
 
 test.each<[Partial<PronunciationRepair>, boolean, string]>([
@@ -34,6 +35,16 @@ test('every sound tag of exactly one file is renamed', () => {
     '[sound:$&.mp3]run[sound:$&.mp3][sound:a11.mp3]',
   )
   expect(rewriteSoundTag(front, 'a(1).mp3')).toBe(front)
+})
+
+test('the button on the back of a card follows the new name of its sound', () => {
+  const summary = (soundFilename: string) => buildSummaryHtml({ word: 'R&B', soundFilename })
+  const card = makeCard({ id: 1, front: '[sound:r&b_1.mp3]R&B', back: summary('r&b_1.mp3') })
+  expect(withRenamedSound(card, 'r&b_1.mp3', 'r&b.mp3')).toEqual({
+    ...card,
+    front: '[sound:r&b.mp3]R&B',
+    back: summary('r&b.mp3'),
+  })
 })
 
 test('a missing phonetic is filled in on cards of the app only', () => {

@@ -11,7 +11,7 @@ import {
   phoneticToBackfill,
   repairPronunciation,
   repairResultText,
-  rewriteSoundTag,
+  withRenamedSound,
 } from '../pronunciationRepair'
 
 interface RepairReport {
@@ -44,8 +44,9 @@ export function usePronunciationRepair(
     const { frontRewrite, url } = result
     // It may have been edited during the download.
     const stored = (await db.cards.get(card.id)) ?? card
-    const front = rewriteSoundTag(stored.front, frontRewrite?.from, frontRewrite?.to)
-    const renamed = front === stored.front ? stored : await write(stored, { front }, onChanged)
+    const { front, back } = withRenamedSound(stored, frontRewrite?.from, frontRewrite?.to)
+    const isRenamed = front !== stored.front || back !== stored.back
+    const renamed = isRenamed ? await write(stored, { front, back }, onChanged) : stored
     const isFilled = await fillPhonetic(renamed, word, onChanged).catch(() => false)
     onReport({ tone: 'ok', message: repairResultText(result, isFilled) })
     if (url) playCardAudio(url)
