@@ -118,7 +118,7 @@ function placedNodes(
       measure.setStartBefore(first)
       measure.setEndAfter(last)
     }
-    const place = element ? placeOfElement(element, flow) : placeOf(measure, flow)
+    const place = element ? placeOfElement(element, flow) : placeOf(measure, flow.mapRect)
     // An element without a box of its own may still hold displayed text.
     const verdict = place ? judge(place) : element ? 'partly' : 'outside'
     const runs = verdict === 'partly' && element ? inlineRuns(element) : []
@@ -171,27 +171,33 @@ function isInColumns(doc: Document): boolean {
   return getComputedStyle(doc.documentElement).columnWidth !== 'auto'
 }
 
-/**
- * Nothing for what is not displayed, which browsers report as an empty box at the origin. A table or a
- * line that is too wide sticks out into the next page, but is no part of it.
- */
-function placeOf(measured: Element | Range, { mapRect, pageEnd }: Flow): Interval | null {
+/** Nothing for what is not displayed, which browsers report as an empty box at the origin. */
+function placeOf(measured: Element | Range, mapRect: RectMapper): Interval | null {
   const rect = measured.getBoundingClientRect()
   if (!rect.width && !rect.height && !rect.left && !rect.top) return null
   const { left, right } = mapRect(rect)
-  if (!pageEnd || right <= pageEnd(left)) return { left, right }
-  const pieces = Array.from(measured.getClientRects(), mapRect)
-  const ends = pieces.map((piece) => Math.min(piece.right, pageEnd(piece.left)))
-  return { left, right: Math.max(...ends) }
+  return { left, right }
 }
 
 /** A box as high as one page may hold the text of many, so a container reaches to its last child. */
 function placeOfElement(element: Element, flow: Flow): Interval | null {
-  const place = placeOf(element, flow)
+  const place = withoutOverflow(placeOf(element, flow.mapRect), element, flow)
   const child = /^(div|section|article|main)$/i.test(element.localName) && element.lastElementChild
   const last = place && child && placeOfElement(child, flow)
   if (!last) return place
   return { left: Math.min(place.left, last.left), right: Math.max(place.right, last.right) }
+}
+
+/** A table that is too wide sticks out into the next page, but is no part of it. */
+function withoutOverflow(
+  place: Interval | null,
+  element: Element,
+  { mapRect, pageEnd }: Flow,
+): Interval | null {
+  if (!place || !pageEnd || place.right <= pageEnd(place.left)) return place
+  const pieces = Array.from(element.getClientRects(), mapRect)
+  const ends = pieces.map(({ left, right }) => Math.min(right, pageEnd(left)))
+  return { left: place.left, right: Math.max(...ends) }
 }
 
 /** From the first to the last of the nodes in a window, or null when there are none. */
@@ -215,7 +221,7 @@ function lastContent(node: Node, mapRect: RectMapper): Node | null {
   }
   const measure = node.ownerDocument!.createRange()
   measure.selectNode(node)
-  return placeOf(measure, { mapRect }) && node
+  return placeOf(measure, mapRect) && node
 }
 
 /**
@@ -235,11 +241,11 @@ function offsetBeyond(node: Node, x: number, mapRect: RectMapper): number {
   let high = length
   while (low < high) {
     const middle = Math.floor((low + high) / 2)
-    const place = placeOf(select(middle, high), { mapRect })
+    const place = placeOf(select(middle, high), mapRect)
     if (!place || place.left > x) high = middle
     else low = middle + 1
   }
-  while (low < length && !placeOf(select(low, low + 1), { mapRect })) low++
+  while (low < length && !placeOf(select(low, low + 1), mapRect)) low++
   // The box of a letter after a soft hyphen spans the hyphen, at the end of the line before.
   const ownBox = low > 0 && [...select(low - 1, low).getClientRects()].at(-1)
   return ownBox && mapRect(ownBox).left > x ? low - 1 : low
