@@ -1,6 +1,6 @@
 import type { RelocateReason } from '../shared/renderer'
 import { glide, springTo } from './animation'
-import { isScrolled, pageLength, position, writePosition } from './flow'
+import { currentPage, isScrolled, pageLength, position, writePosition } from './flow'
 import { settle } from './settle'
 import type { PaginatorState } from './state'
 
@@ -71,4 +71,15 @@ function followText(state: PaginatorState): () => number {
 function glideTime(state: PaginatorState, distance: number): number {
   const pages = Math.abs(distance) / (pageLength(state) || 1)
   return Math.max(260, Math.min(460, 360 * pages))
+}
+
+/** The track never rests between two pages. */
+export function align(state: PaginatorState): void {
+  if (state.touch.sequence || state.scroll.snapping || state.scroll.animating) return
+  if (isBetweenPages(state)) writePosition(state, currentPage(state) * pageLength(state))
+}
+
+export function isBetweenPages(state: PaginatorState): boolean {
+  if (isScrolled(state)) return false
+  return Math.abs(position(state) - currentPage(state) * pageLength(state)) > 1
 }

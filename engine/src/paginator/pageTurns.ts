@@ -11,7 +11,7 @@ import {
   WALL_TOL,
   writePosition,
 } from './flow'
-import { moveTo, moveToPage } from './moves'
+import { align, moveTo, moveToPage } from './moves'
 import { navigate } from './navigation'
 import { adjacentIndex, type Direction, side } from './neighbours'
 import type { PaginatorState } from './state'
@@ -45,6 +45,7 @@ export async function turnPage(
     if (isAtEdge || !state.host.hasAttribute('animated')) await wait(100)
   } finally {
     scroll.turning = false
+    align(state)
   }
 }
 

@@ -2,7 +2,7 @@ import type { TouchState } from '../shared/renderer'
 import { nextFrame } from './animation'
 import { currentPage, isScrolled, pageCount, pageLength, position, writePosition } from './flow'
 import { setOverflow } from './layoutPass'
-import { moveToPage } from './moves'
+import { align, moveToPage } from './moves'
 import { adjacentIndex } from './neighbours'
 import { enterAdjacent, isAtEnd, isAtStart } from './pageTurns'
 import type { PaginatorState } from './state'
@@ -76,15 +76,4 @@ function choosePage(state: PaginatorState, speed: number, startPage?: number): n
   if (page <= 0 && adjacentIndex(state, -1) === null) return start
   if (page >= last && adjacentIndex(state, 1) === null) return start
   return page
-}
-
-/** The track never rests between two pages. */
-function align(state: PaginatorState): void {
-  if (state.touch.sequence || state.scroll.snapping || state.scroll.animating) return
-  if (isBetweenPages(state)) writePosition(state, currentPage(state) * pageLength(state))
-}
-
-export function isBetweenPages(state: PaginatorState): boolean {
-  if (isScrolled(state)) return false
-  return Math.abs(position(state) - currentPage(state) * pageLength(state)) > 1
 }

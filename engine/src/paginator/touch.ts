@@ -2,10 +2,10 @@ import type { RendererEvents, TouchState } from '../shared/renderer'
 import { cardLayer } from './cardMode'
 import { currentPage, isScrolled, scrollAxis } from './flow'
 import { setTouchAction } from './layoutPass'
-import { stopMoves } from './moves'
+import { isBetweenPages, stopMoves } from './moves'
 import { pullDirection, turnPage } from './pageTurns'
 import { send, settle, showsText } from './settle'
-import { isBetweenPages, settleSwipe, snap } from './snap'
+import { settleSwipe, snap } from './snap'
 import type { PaginatorState } from './state'
 
 declare global {
@@ -175,11 +175,16 @@ function endTouch(state: PaginatorState, event: TouchEvent): void {
     if (touch.reportOwed) settle(state, 'scroll')
     const pull = sequence && event.touches.length === 0 && pullDirection(state, sequence, PULL_PX)
     if (pull) turnPage(state, pull)
+    // It may have stopped a moving page.
+    restOnPage(state)
     return
   }
   if (state.cards.layer?.active) {
     touch.sequence = null
-    state.cards.layer.settleByGesture().then(() => touch.reportOwed && settle(state, 'scroll'))
+    state.cards.layer.settleByGesture().then(() => {
+      if (touch.reportOwed) settle(state, 'scroll')
+      restOnPage(state)
+    })
     return
   }
   requestAnimationFrame(() => settleSwipe(state, sequence))

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { finger } from './finger'
 import { openBook, prose, resize, restyle, settled } from './openBook'
 
 /** Everything a reader and the app can do, in a hurry; a failing seed fails again. */
@@ -28,12 +29,21 @@ test.each([7, 21, 42])('whatever happens at once ends on a page of the book, %i'
     () => paginator.scrolled && paginator.setScrollPosition(pick([0, 200, 900])),
     () => paginator.scrollBy(pick([-300, 300]), pick([-700, 50, 700])),
   ]
+  const point = (): [number, number] => [pick([20, 150, 280]), pick([50, 200, 350])]
+  const stroke = async () => {
+    const from = point()
+    await finger.down(from)
+    await finger.drag(from, point(), { steps: pick([1, 3, 6]) })
+    await pick([finger.up, finger.up, finger.cancel])()
+  }
   await goTo(0)
   for (let act = 0; act < 40; act++) {
-    pick(acts)()
+    if (pick([true, false])) pick(acts)()
+    else await stroke()
     await new Promise((resolve) => setTimeout(resolve, pick([0, 0, 10, 60])))
   }
   await settled(book, 40)
+  if (!paginator.scrolled) expect(paginator.start / paginator.size).toBeCloseTo(paginator.page)
   paginator.setAttribute('flow', 'paginated')
   await goTo(5)
   await settled(book, 40)

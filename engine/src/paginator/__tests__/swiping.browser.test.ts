@@ -183,6 +183,20 @@ test('a finger on a moving page stops it and takes it over', async () => {
   expect(paginator.start).toBe(paginator.page * WIDTH)
 })
 
+test('a stroke upward over a moving page lets it arrive', async () => {
+  const book = openBook([prose('a', 12)], { width: WIDTH })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  await swipe([350, 300], [150, 300])
+  await finger.down([200, 400])
+  expect(paginator.start % WIDTH).not.toBe(0)
+  await finger.drag([200, 400], [200, 200])
+  await finger.up()
+  await settled(book)
+  expect(paginator.start % WIDTH).toBe(0)
+})
+
 test.each([
   ['classic mode', 'no-swipe'],
   ['selected text', 'selection'],
