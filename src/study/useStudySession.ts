@@ -86,19 +86,20 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
 
 /**
  * A filler card on screen stays until the user moves past it, even when a card has fallen due.
- * While the first one is being read, a card that is not due yet does not flash up.
+ * While the first one is being read, a card that is not due yet does not flash up. Should it come
+ * too late, it waits for a card that the user has turned over.
  */
 function chooseDisplay(
   session: StudySession,
   filler: ReturnType<typeof useTailFiller>,
   waitsForFiller: boolean,
 ) {
-  const { currentCard, showsFiller } = session
+  const { currentCard, showsFiller, isFlipped } = session
   const keepsFiller = showsFiller && filler.fillerCard !== null
   const isDue = currentCard !== null && isCardDue(currentCard)
   return pickDisplayCard({
     dueCard: isDue && !keepsFiller ? currentCard : null,
-    fillerCard: keepsFiller || filler.fillerActive ? filler.fillerCard : null,
+    fillerCard: keepsFiller || (filler.fillerActive && !isFlipped) ? filler.fillerCard : null,
     lookaheadCard: isDue || waitsForFiller ? null : currentCard,
   })
 }
