@@ -74,6 +74,10 @@ test('the tab bar makes room for the keyboard, but not for a smaller window', as
   await vi.waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
   await resize(600)
   await expect.element(bar).toBeVisible()
+  await resize(400)
+  await vi.waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
+  field.blur()
+  await expect.element(bar).toBeVisible()
   field.remove()
 })
 
