@@ -142,8 +142,11 @@ export function backfillCardPhonetic(
 ): { phonetic: string; back?: string; backSkipped?: 'no-definitions' } | null {
   const phonetic = cleanPhonetic(found)
   if (!phonetic || cleanPhonetic(card.phonetic)) return null
+  const { definitions: onBack = [], ...more } = parseCardBack(card.back)
+  // Backs of former versions hold sentences and notes too, which a new one would lose.
+  if (Object.keys(more).length > 0) return { phonetic }
   const written = parseCardDefinitions(card).filter(({ text }) => text)
-  const definitions = written.length > 0 ? written : (parseCardBack(card.back).definitions ?? [])
+  const definitions = written.length > 0 ? written : onBack
   if (definitions.length === 0) return { phonetic, backSkipped: 'no-definitions' }
   const [soundFilename] = soundNamesIn(card.front)
   return {

@@ -75,6 +75,8 @@ test('the back of a card keeps its word when it gets its phonetic', () => {
   const without = { phonetic: 'rʌn', backSkipped: 'no-definitions' }
   expect(backfillCardPhonetic({ ...onlyBack, back: '' }, 'rʌn')).toEqual(without)
   expect(backfillCardPhonetic({ ...card, phonetic: 'ran' }, 'rʌn')).toBeNull()
+  const former = '<div class="definition-content">跑</div><div class="ex-content">I run.</div>'
+  expect(backfillCardPhonetic({ ...card, back: former }, 'rʌn')).toEqual({ phonetic: 'rʌn' })
 })
 
 test('audio is compared byte by byte', () => {
