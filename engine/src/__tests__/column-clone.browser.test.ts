@@ -27,6 +27,12 @@ test.each([
     `<p>${`${words(0, 50)}<br/>${words(20, 160)}<br/>`.repeat(12)}</p>`,
     '',
   ],
+  ['blocks within inline elements', `<font>${paragraphs(12)}</font>`, ''],
+  [
+    'text outside of paragraphs',
+    `${`${words(0, 140)}<br/><br/>`.repeat(9)}<p>${words(0, 240)}</p>`.repeat(3),
+    '',
+  ],
   ['nested lists', `<ol>${nestedItem.repeat(5)}</ol>`, 'ol { margin: 30px 0 }'],
   [
     'numbers within the text',

@@ -6,7 +6,7 @@ import { holdsLines, PICTURES } from './cutBlocks'
 export interface AnchorTrace {
   converged?: true
   /** Why no letter of the copy could be brought to its place. */
-  skipped?: 'no-clone-rect' | 'out-of-range' | 'no-block-target' | 'not-converged'
+  skipped?: 'no-clone-rect' | 'out-of-range' | 'not-converged'
   /** What was missing in px at the last measurement. */
   dy?: number
   steps: { i: number; dy: number; target: string; applied: string }[]
@@ -39,17 +39,14 @@ function align(
   copied: Range | Element,
 ): AnchorTrace {
   const steps: AnchorTrace['steps'] = []
-  // The margin of the outermost element moves everything, boxes around the text included.
-  const target = ([...content.children] as HTMLElement[]).find(
-    (child) => holdsLines(child) && child.getBoundingClientRect().height > 0,
-  )
+  let target: HTMLElement | undefined
   for (let i = 0; ; i++) {
     const missing = original.getBoundingClientRect().top - copied.getBoundingClientRect().top
     const dy = Math.round(missing * 100) / 100
     if (Math.abs(missing) <= ALIGNED) return { converged: true, dy, steps }
     if (Math.abs(missing) > content.clientHeight) return { skipped: 'out-of-range', dy, steps }
-    if (!target) return { skipped: 'no-block-target', dy, steps }
     if (i === MAX_STEPS) return { skipped: 'not-converged', dy, steps }
+    target ??= outermostBlock(content, copied) ?? blockBefore(content)
     const margin = (Number.parseFloat(getComputedStyle(target).marginTop) || 0) + missing
     // The reading style sheet sets the logical property, also with priority.
     for (const property of ['margin-top', 'margin-block-start']) {
@@ -57,6 +54,25 @@ function align(
     }
     steps.push({ i, dy, target: target.tagName, applied: `${margin.toFixed(2)}px` })
   }
+}
+
+/** The margin of the outermost element moves everything, boxes around the text included. */
+function outermostBlock(content: HTMLElement, copied: Range | Element): HTMLElement | undefined {
+  const first = 'startContainer' in copied ? copied.startContainer : copied
+  const block = ([...content.children] as HTMLElement[]).find(
+    (child) => holdsLines(child) && child.getBoundingClientRect().height > 0,
+  )
+  if (!block) return undefined
+  const isBelow = first.compareDocumentPosition(block) & Node.DOCUMENT_POSITION_FOLLOWING
+  return isBelow ? undefined : block
+}
+
+/** Text that stands in the body itself, or in inline elements there, has no margin to change. */
+function blockBefore(content: HTMLElement): HTMLElement {
+  const block = content.ownerDocument.createElement('span')
+  block.style.cssText = 'all: initial; display: block'
+  content.prepend(block)
+  return block
 }
 
 /** The first letter of a range that is there to see. */
