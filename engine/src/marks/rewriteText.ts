@@ -1,9 +1,11 @@
 import { page } from '../controller/page'
+import { keepNativeSelection } from '../controller/selection/nativeSelection'
 import { bumpDomRev } from './domRevision'
 
 /**
  * Runs a pass that replaces text nodes of a chapter without changing its letters, and answers how
- * many it replaced. Highlights, the reading position and whatever else lives in the text stay.
+ * many it replaced. Highlights, selections, the reading position and whatever else lives in the text
+ * stay.
  */
 export function rewriteText(doc: Document, pass: () => number): number {
   const replaced = keepingPlaces(doc, pass)
@@ -14,9 +16,11 @@ export function rewriteText(doc: Document, pass: () => number): number {
 /** For one part of a longer pass, which ends with `bumpDomRev`. */
 export function keepingPlaces<T>(doc: Document, change: () => T): T {
   const putBack = page.view?.renderer.keepText?.(doc)
+  const selectAgain = keepNativeSelection(doc)
   try {
     return change()
   } finally {
     putBack?.()
+    selectAgain()
   }
 }

@@ -5,6 +5,7 @@ import { page } from '../page'
 import { listenForAutoPage, stopAutoPageSession } from './autoPage'
 import { attachHandleDragCapture } from './handleDrag'
 import { listenForLongPress } from './longPress'
+import { selectedDocuments } from './nativeSelection'
 import { getSelectionRange, handleSelection } from './payload'
 import { type SelectionPlatform, selectionPlatform } from './platform'
 
@@ -46,21 +47,19 @@ export function ensureSelectionCss(doc: Document): void {
  */
 function followNativeSelection(view: View, doc: Document, index: number): void {
   const platform = selectionPlatform()
-  let isSelected = false
   let isReported = false
   let timer = 0
   const report = () => {
-    isReported = isSelected
+    isReported = selectedDocuments.has(doc)
     handleSelection(view, doc, index, undefined, 'drag')
   }
   doc.addEventListener('selectionchange', () => {
-    const wasSelected = isSelected
-    isSelected = getSelectionRange(doc.getSelection()) !== null
-    if (isSelected) {
+    if (getSelectionRange(doc.getSelection())) {
+      selectedDocuments.add(doc)
       if (page.cardVisible && !isReported && platform !== 'harmony') return
       clearTimeout(timer)
       timer = window.setTimeout(report, REST_MS[platform])
-    } else if (wasSelected) {
+    } else if (selectedDocuments.delete(doc)) {
       isReported = false
       stopAutoPageSession(view)
       sendToHost('onSelectionCleared')

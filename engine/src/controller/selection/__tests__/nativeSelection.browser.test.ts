@@ -68,6 +68,21 @@ test.each([
   expect(reader.all('onSelectionCleared')).toHaveLength(1)
 })
 
+test('a selection stays when the words in it are marked', async () => {
+  await pretend('Win32')
+  const reader = await openInFrame(book)
+  const selection = select(reader, 'P1w5', 'P1w2')
+  await reader.next('onSelectionEnd')
+  reader.send('markWords', { words: ['P1w2', 'P1w5'].map((word) => ({ word })) })
+  const { doc } = reader.chapter()
+  await expect.poll(() => doc.querySelectorAll('.wlm-1').length).toBe(2)
+  await rest(100)
+  expect(selection.toString()).toBe(' P1w3 P1w4 ')
+  // Made from its end to its start, and so it goes on.
+  expect(selection.anchorOffset).toBeGreaterThan(selection.focusOffset)
+  expect(reader.all('onSelectionCleared')).toEqual([])
+})
+
 test('the page turns once under a selection that rests at its end', async () => {
   await pretend('Win32')
   const reader = await openInFrame(book)
