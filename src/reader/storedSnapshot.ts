@@ -23,10 +23,15 @@ export async function snapshotFromStoredEpub(
     const snapshot = range && buildSnapshotFromRange(range)
     if (!snapshot) return null
     const sentence = collapseSnapshotText(expectedSentence).slice(0, COMPARED_CHARS)
-    return collapseSnapshotText(snapshot.snapshotText).includes(sentence) ? snapshot : null
+    return withoutSpace(snapshot.snapshotText).includes(withoutSpace(sentence)) ? snapshot : null
   } catch {
     return null
   }
+}
+
+/** Sentences saved long ago have none at line breaks. */
+function withoutSpace(text: string): string {
+  return text.replace(/\s+/g, '')
 }
 
 async function readChapter(

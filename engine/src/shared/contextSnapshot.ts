@@ -1,5 +1,6 @@
 import { isBlank } from './blankText'
 import { collapseSpace } from './collapseSpace'
+import { lineBreaksIn, spaceLineBreaks } from './lineBreaks'
 import { isMarkSpan } from './markSpan'
 import { isElement } from './nodeKinds'
 
@@ -30,7 +31,7 @@ export function buildSnapshotFromRange(range: Range): ContextSnapshot | null {
   const before = siblings.slice(Math.max(0, place - SNAPSHOT_BLOCKS_BEFORE), Math.max(0, place))
   const after = place < 0 ? [] : siblings.slice(place + 1, place + 1 + SNAPSHOT_BLOCKS_AFTER)
   const texts = [...before, target, ...after].map((block) =>
-    collapseSnapshotText(block.textContent),
+    collapseSnapshotText(spaceLineBreaks(block.textContent, lineBreaksIn(block))),
   )
 
   const snapshotText = texts.join(SEPARATOR).slice(0, SNAPSHOT_MAX_CHARS)

@@ -27,6 +27,12 @@ test.each([
     'a\n\nb',
     'a',
   ],
+  [
+    'verses',
+    paragraphs('A<br/>b', 'one,<br/><br><i id="t">two</i>'),
+    'A b\n\none, two',
+    'one, two',
+  ],
   ['an inline element without a block', `${paragraphs('1')}<span id="t">a b</span>`, 'a b', 'a b'],
   [
     'an inline element whose words are marked',

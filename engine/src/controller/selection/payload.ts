@@ -2,6 +2,7 @@ import { rangeInChapter } from '../../footnotes'
 import type { ScreenPoint, SelectionPosition, SelectionSource } from '../../protocol'
 import { buildContextSentence } from '../../sentence'
 import { buildSnapshotFromRange } from '../../shared/contextSnapshot'
+import { lineBreaksIn, spaceLineBreaks } from '../../shared/lineBreaks'
 import { resolveSelectionOffsets } from '../../shared/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
@@ -76,7 +77,13 @@ export function getPosition(target: Range | Element): SelectionPosition {
 export function buildRangeContextText(range: Range): string {
   const root = getContextRoot(range)
   const { selStart, selEnd } = resolveSelectionOffsets(root, range)
-  return buildContextSentence(sentenceText(root), selStart, selEnd, range.toString().trim())
+  const breaks = lineBreaksIn(root)
+  return buildContextSentence(
+    spaceLineBreaks(sentenceText(root), breaks),
+    selStart + breaks.filter((place) => place <= selStart).length,
+    selEnd + breaks.filter((place) => place < selEnd).length,
+    range.toString().trim(),
+  )
 }
 
 export function clearSelection(): void {

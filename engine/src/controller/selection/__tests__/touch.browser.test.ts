@@ -54,10 +54,11 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
 })
 
 test.each([
-  ['p', 'They sail to the ship at dawn.'],
-  ['pre', 'to the ship at dawn.'],
-])('the sentence in a <%s> goes as far as it is shown', async (tag, contextText) => {
-  const body = `<${tag}>Hush. They <i>sail</i>\nto the ship at dawn.</${tag}>`
+  ['p', '\n', 'They sail to the ship at dawn.'],
+  ['pre', '\n', 'to the ship at dawn.'],
+  ['p', '<br/>', 'They sail to the ship at dawn.'],
+])('the sentence in a <%s> goes as far as it is shown', async (tag, lineEnd, contextText) => {
+  const body = `<${tag}>Hush.${lineEnd}They <i>sail</i>${lineEnd}to the ship at dawn.</${tag}>`
   const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
   await tap(placeOf(reader, 'ship'))
   expect(await reader.next('onSelectionEnd')).toMatchObject({ text: 'ship', contextText })
