@@ -1,7 +1,8 @@
 import { wait } from '../paginator/animation'
 import { LatestRequest } from '../shared/latestRequest'
 import type { ViewTarget } from '../view'
-import { navReveal, setBodyOpacity } from './fades'
+import { navReveal, setBodyOpacity, waitPositionSettled } from './fades'
+import { restingOrigin } from './locationReports'
 import { page, shownChapters } from './page'
 import { finishStyleFade } from './styleFade'
 
@@ -10,6 +11,9 @@ const JUMP_DELAY_MS = 150
 
 /** A jump begun later than some slow work tells that its place is no longer wanted. */
 export const jumps = new LatestRequest()
+
+/** Where a jump leads that has not arrived yet. */
+let destination: ViewTarget | undefined
 
 export function prevPage(): void {
   turn('prev')
@@ -20,8 +24,10 @@ export function nextPage(): void {
 }
 
 function turn(direction: 'prev' | 'next'): void {
+  const { view } = page
+  if (!view) return
   page.origin = 'user'
-  page.view?.[direction]().catch((error) => console.error(error))
+  view[direction]().catch((error) => console.error(error))
 }
 
 /** `immediate` is for text that is hidden already. */
@@ -34,23 +40,47 @@ export async function goToHref(href: string): Promise<void> {
 }
 
 export async function goToPercent(fraction: number): Promise<void> {
-  page.origin = 'navigation'
-  await page.view?.goToFraction(fraction)
-}
-
-async function jump(target: ViewTarget, immediate: boolean): Promise<void> {
   const { view } = page
   if (!view) return
-  jumps.begin()
-  let reveal: (() => void) | undefined
-  if (shownChapters().length) {
-    finishStyleFade()
-    setBodyOpacity('0')
-    reveal = navReveal()
-    if (!immediate) await wait(JUMP_DELAY_MS)
-  }
   page.origin = 'navigation'
-  await view.goTo(target)
-  // Pages of a fixed size do not tell when they are there.
-  reveal?.()
+  await view.goToFraction(fraction)
+}
+
+/** Back to the place being read once the text is arranged anew, or on to where a jump was leading. */
+export async function returnToPlace({ isHidden }: { isHidden: boolean }): Promise<void> {
+  const place = destination ?? page.view?.lastLocation?.cfi
+  if (!place) return
+  // The new layout can report the place before the jump does.
+  page.origin = 'navigation'
+  if (isHidden) {
+    const isWanted = jumps.current()
+    await waitPositionSettled()
+    if (!isWanted()) return
+  }
+  // Where the layout has kept the place, no report uses the tag up, and the reader's next move would.
+  if (await jump(place, isHidden)) page.origin = restingOrigin()
+}
+
+/** False when another jump has taken over. */
+async function jump(target: ViewTarget, immediate: boolean): Promise<boolean> {
+  const { view } = page
+  if (!view) return false
+  const isNewest = jumps.begin()
+  destination = target
+  let reveal: (() => void) | undefined
+  try {
+    if (shownChapters().length) {
+      finishStyleFade()
+      setBodyOpacity('0')
+      reveal = navReveal()
+      if (!immediate) await wait(JUMP_DELAY_MS)
+    }
+    page.origin = 'navigation'
+    await view.goTo(target)
+    return isNewest()
+  } finally {
+    if (isNewest()) destination = undefined
+    // Pages of a fixed size do not tell when they are there.
+    reveal?.()
+  }
 }

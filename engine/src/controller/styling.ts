@@ -1,10 +1,10 @@
 import type { ReaderStyle } from '../protocol'
 import { page as globals } from '../view/pageGlobals'
 import { changeCodeHighlightTheme } from './codeHighlighter'
-import { waitFrames, waitPositionSettled } from './fades'
+import { waitFrames } from './fades'
 import { loadFontInAllDocs } from './fonts'
 import { sendToHost } from './hostEvents'
-import { goToCfi, jumps } from './navigation'
+import { returnToPlace } from './navigation'
 import { page } from './page'
 import { getCSS, getFontCSS } from './readingStyles'
 import { fadeAround, isStyleFading } from './styleFade'
@@ -37,7 +37,7 @@ export function changeStyle(change: Partial<ReaderStyle>): void {
   const isNewFlow = willRefreshLayout(applied)
   const apply = ({ beforeJump = false } = {}) => {
     applyStyle()
-    if (isNewFlow && !beforeJump) refreshLayout({ isHidden }).catch((error) => console.error(error))
+    if (isNewFlow && !beforeJump) returnToPlace({ isHidden }).catch((error) => console.error(error))
     notifyStyleApplied().catch((error) => console.error(error))
   }
   const isHidden =
@@ -105,18 +105,6 @@ function willRefreshLayout(old: Partial<ReaderStyle>): boolean {
     old.writingMode !== writingMode ||
     (old.pageTurnStyle !== pageTurnStyle && styles.includes('scroll'))
   )
-}
-
-/** Back to the place that was being read. */
-async function refreshLayout({ isHidden }: { isHidden: boolean }): Promise<void> {
-  const cfi = page.view?.lastLocation?.cfi
-  if (!cfi) return
-  if (isHidden) {
-    const isWanted = jumps.current()
-    await waitPositionSettled()
-    if (!isWanted()) return
-  }
-  await goToCfi(cfi, { immediate: isHidden })
 }
 
 /** Tells the app when the new colours are on screen, so that its own surroundings change with them. */

@@ -77,13 +77,26 @@ test.each([
   await expect.poll(() => opacity(reader), { timeout: 3000 }).toBe('1')
   await expect.poll(isInView).toBe(true)
   expect(lastMove(reader).sectionIndex).toBe(1)
+
+  // The app saves what follows a jump less eagerly, and this is none: the reader moves by hand.
+  const reports = reader.all('onRelocated').length
+  void reader.view().next()
+  await expect
+    .poll(() => reader.all('onRelocated')[reports]?.origin, { timeout: 3000 })
+    .toBe('user')
 })
 
-test('a jump during a change of style loses neither', async () => {
+test.each([
+  ['a jump during a change of style', ['style', 'jump']],
+  ['a change of style during a jump', ['jump', 'style']],
+])('%s loses neither', async (_, order) => {
   const reader = await openInFrame(book)
   const [, , three] = await reader.next('onSetToc')
-  reader.send('changeStyle', { fontSize: 2, pageTurnStyle: 'scroll' })
-  reader.send('goToHref', three!.href)
+  for (const command of order) {
+    if (command === 'jump') reader.send('goToHref', three!.href)
+    else reader.send('changeStyle', { fontSize: 2, pageTurnStyle: 'scroll' })
+    await new Promise((resolve) => setTimeout(resolve, 60))
+  }
   await expect.poll(() => lastMove(reader).chapterTitle).toBe('Three')
   await new Promise((resolve) => setTimeout(resolve, 1000))
   expect(lastMove(reader)).toMatchObject({ chapterTitle: 'Three', scrollTop: 0 })
