@@ -12,6 +12,7 @@ import { playCardAudio } from './cardAudio'
 import { faceMarkup } from './faceMarkup'
 import { answerKey, answerTap, facePageIn, showFace } from './facePage'
 import { faceSheets } from './faceSheets'
+import { stripSummaryHeader } from './summaryMarkup'
 import { useFaceMedia } from './useFaceMedia'
 import './cardRenderer.css'
 
@@ -57,14 +58,16 @@ export function CardRenderer({
   const isDark = resolveTheme(useSyncExternalStore(subscribeTheme, getThemeState)) === 'dark'
   const isStudy = layout === 'study'
   const detail = isSummaryCard && detailContent
-  const without = isStudy ? 'header and definitions' : detail ? 'definitions' : 'nothing'
+  // Cards of former versions have no summary: what their sides say stands nowhere else.
+  const hidesHeader = isStudy && (isSummaryCard || stripSummaryHeader(html).stripped)
+  const hidesDefinitions = isSummaryCard && (isStudy || Boolean(detailContent))
 
   const { media, sounds } = useFaceMedia(html, soundFilename)
   const [firstSound] = sounds
   const face = useMemo(() => {
-    const source = { html, isNuvik, word, phonetic, soundFilename: firstSound, without } as const
-    return faceMarkup(source, media)
-  }, [html, isNuvik, word, phonetic, firstSound, without, media])
+    const without = { header: hidesHeader, definitions: hidesDefinitions }
+    return faceMarkup({ html, isNuvik, word, phonetic, soundFilename: firstSound, without }, media)
+  }, [html, isNuvik, word, phonetic, firstSound, hidesHeader, hidesDefinitions, media])
   useLayoutEffect(() => showFace(facePageIn(host.current!), face.html), [face.html])
   useLayoutEffect(() => {
     host.current!.shadowRoot!.adoptedStyleSheets = faceSheets(css, face.styles)

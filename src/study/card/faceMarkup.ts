@@ -21,7 +21,7 @@ export interface FaceSource {
   /** The sound that plays first. */
   soundFilename?: string
   /** What the screen around the face shows itself. */
-  without: 'nothing' | 'definitions' | 'header and definitions'
+  without: { header: boolean; definitions: boolean }
 }
 
 /** Holds the place of a picture that is not stored. */
@@ -51,8 +51,8 @@ function withWordHeader(source: FaceSource, media: FaceMedia): string {
 }
 
 function withoutShownElsewhere(html: string, without: FaceSource['without']): string {
-  if (without === 'nothing') return html
-  return stripSummaryDefinitions(without === 'definitions' ? html : stripSummaryHeader(html).body)
+  const body = without.header ? stripSummaryHeader(html).body : html
+  return without.definitions ? stripSummaryDefinitions(body) : body
 }
 
 /** Makes a stored side presentable; the order of the steps matters. */

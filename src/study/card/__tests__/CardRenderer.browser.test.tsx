@@ -145,6 +145,15 @@ test('an app card shows its word as a header once its sound is there', async () 
   expect(host.textContent).toContain('detail')
 })
 
+test('a card of a former version shows its word and definitions in study', () => {
+  const word = '<div class="nuvik-word-display"><div class="nuvik-word">run</div></div>'
+  const definitions = '<div class="definitions-grid"><span class="def-text">跑</span></div>'
+  const card = { word: 'run', isNuvik: true, layout: 'study' } as const
+  expect(markupOf(word + definitions, card)).toBe(definitions)
+  show({ ...card, html: 'run' })
+  expect(face().textContent).toContain('run')
+})
+
 test('a side plays its first sound once, and again for another key', async () => {
   await store('a.mp3')
   await store('b.mp3')
