@@ -15,10 +15,12 @@ const OVERLAY_ATTRIBUTES = [
 /**
  * Makes markup from outside (card packs, dictionaries, backups, the server) safe to insert.
  * Classes, ids, inline styles and data attributes stay. Style elements go: they would reach the
- * whole app, so a caller that needs them confines them first.
+ * whole app, so a caller that needs them confines them first. Ids and names that the page itself
+ * uses, such as "title", stay only in markup for a shadow tree, where they hide nothing.
  */
-export function sanitizeHtml(html: string): string {
+export function sanitizeHtml(html: string, { forShadowTree = false } = {}): string {
   return DOMPurify.sanitize(html, {
+    SANITIZE_DOM: !forShadowTree,
     ALLOWED_URI_REGEXP: ADDRESSES,
     FORBID_TAGS: ['form', 'style'],
     FORBID_ATTR: ['formaction', ...OVERLAY_ATTRIBUTES],

@@ -35,7 +35,7 @@ const LONGEST_ATTRIBUTES = 500
 /** One side of a card as markup that can be inserted, and the text of the styles that it brings. */
 export function faceMarkup(source: FaceSource, media: FaceMedia) {
   const html = withoutShownElsewhere(withWordHeader(source, media), source.without)
-  return { html: sanitizeHtml(html), styles: stylesIn(html) }
+  return { html: sanitizeHtml(html, { forShadowTree: true }), styles: stylesIn(html) }
 }
 
 /** A front that is nothing but the word gets the same header as a summary. */

@@ -36,7 +36,10 @@ export function collectImageRefs(cards: CardSides[]): string[] {
 export function replaceImageNames(html: string, addressOf: (name: string) => string): string {
   return html.replace(IMAGE_SOURCE, (tag, before, double, single, bare) => {
     const name = fileNameOf(double ?? single ?? bare)
-    return name === undefined ? tag : `${before}"${addressOf(name)}"`
+    if (name === undefined) return tag
+    // The whole tag may be the text of an attribute in double quotes.
+    const quote = single === undefined ? '"' : "'"
+    return before + quote + addressOf(name) + quote
   })
 }
 

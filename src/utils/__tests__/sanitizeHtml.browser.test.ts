@@ -14,6 +14,7 @@ test.each([
     '<button command="show-modal" commandfor="x">a</button><p popover id="x">b</p>',
     '<button>a</button><p id="x">b</p>',
   ],
+  ['names that hide those of the page', '<img name="title" id="body">', '<img>'],
   ['styles for the whole page', '<style>button{display:none}</style>a', 'a'],
   ['style elements in a drawing', '<svg><style>*{color:red}</style></svg>', '<svg></svg>'],
 ])('removes %s', (_, dirty, clean) => {

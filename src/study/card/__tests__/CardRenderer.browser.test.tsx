@@ -56,6 +56,16 @@ test.each([
     '<img src="a.png">',
     expect.stringContaining('src="data:image/gif'),
   ],
+  [
+    'finds a picture in the text of an attribute',
+    `<b title="<img src='a.png'>">a</b>`,
+    expect.stringMatching(/^<b title="[^"]*'data:image\/gif[^"]*'[^"]*">a<\/b>$/),
+  ],
+  [
+    'keeps the ids that templates style',
+    '<p id="title">a</p><p id="translate">b</p>',
+    '<p id="title">a</p><p id="translate">b</p>',
+  ],
 ])('%s', (_, html, expected) => {
   expect(markupOf(html)).toEqual(expected)
 })
