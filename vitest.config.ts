@@ -40,6 +40,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],
+          setupFiles: ['tests/freshStorage.ts'],
           // One second is not enough for a frame to react on a busy machine.
           expect: { poll: { timeout: 5_000 } },
           browser: {

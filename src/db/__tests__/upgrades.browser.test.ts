@@ -23,7 +23,8 @@ test('a database of any version opens with all its rows', async () => {
     expect(counts, `version ${version}`).toEqual(names.map((name) => rows[name]!.length))
     db.close()
   }
-})
+  // Some twenty databases are written and upgraded, each with all its tables.
+}, 120_000)
 
 test('cards of the first version get today’s fields', async () => {
   const card = { deckId: 1, front: 'f', back: 'b', easeFactor: 2.5, nextReviewAt: 0 }

@@ -112,7 +112,7 @@ test("the browser's back button takes an open sheet of a tab page along", async 
   window.addEventListener('nuvik:close-overlays', closed)
   history.back()
   await vi.waitFor(() => expect(layer('/').inert).toBe(false))
-  expect(closed).toHaveBeenCalledTimes(1)
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1))
   navigateTo('/settings')
   await settled()
   expect(closed).toHaveBeenCalledTimes(1)
