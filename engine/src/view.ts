@@ -199,8 +199,8 @@ export class View extends HTMLElement {
   }
 
   /** Call it whenever read-aloud starts in a section; with `stop` it only takes the mark away. */
-  initTTS(stop = false): void {
-    initTTS(this.#current, stop)
+  initTTS(stop = false, doc?: Document): void {
+    initTTS(this.#current, stop, doc)
   }
 
   startMediaOverlay(): Promise<void> | undefined {

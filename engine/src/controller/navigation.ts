@@ -30,6 +30,14 @@ function turn(direction: 'prev' | 'next'): void {
   view[direction]().catch((error) => console.error(error))
 }
 
+export async function prevSection(): Promise<void> {
+  await page.view?.renderer.prevSection?.()
+}
+
+export async function nextSection(): Promise<void> {
+  await page.view?.renderer.nextSection?.()
+}
+
 /** `immediate` is for text that is hidden already. */
 export async function goToCfi(cfi: string, { immediate = false } = {}): Promise<void> {
   await jump(cfi, immediate)

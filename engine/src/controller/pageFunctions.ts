@@ -13,7 +13,15 @@ import { footnoteSelection } from './footnoteView'
 import * as highlights from './highlights'
 import { sendCurrentLocation } from './locationReports'
 import { hideLookupHighlight, showLookupHighlight } from './lookupHighlight'
-import { goToCfi, goToHref, goToPercent, nextPage, prevPage } from './navigation'
+import {
+  goToCfi,
+  goToHref,
+  goToPercent,
+  nextPage,
+  nextSection,
+  prevPage,
+  prevSection,
+} from './navigation'
 import { page } from './page'
 import * as readAloud from './readAloud'
 import { search } from './search'
@@ -45,6 +53,8 @@ export function installPageFunctions(): void {
     __nuvikDocGate: documentGate,
     prevPage,
     nextPage,
+    prevSection,
+    nextSection,
     goToCfi,
     goToHref,
     goToPercent,

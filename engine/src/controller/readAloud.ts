@@ -1,31 +1,36 @@
 import { finishTextPasses } from '../marks/textPasses'
+import { wait } from '../paginator/animation'
 import type { TtsSentence, TtsSentenceInfo } from '../protocol'
+import type { RendererContent } from '../shared/renderer'
 import type { TTS } from '../tts'
 import { rangeOf } from '../view/navigation'
+import { jumps } from './navigation'
 import { page, shownChapters } from './page'
 
 const LONGEST_LIST = 100_000
+const PAGE_TURN_MS = 500
+const JUMP_ATTEMPTS = 2
 
 /* Each step moves to a sentence, marks it and answers its text, empty when there is none. */
 
 /** Starts at the top of the visible page, and in the chapter that is being read whatever else is on screen. */
 export function ttsHere(): string {
-  const tts = initTts()
-  const { range } = page.view?.lastLocation ?? {}
-  const isHere = range?.startContainer.ownerDocument === tts?.doc
+  const tts = initTts(shownChapters()[0])
+  const { range, scrollTop } = page.view?.lastLocation ?? {}
+  // Scrolled text is read some lines below the top of the screen, but where it begins nothing is above them.
+  const isAtStart = scrollTop !== undefined && scrollTop <= 0
+  const isHere = !isAtStart && range?.startContainer.ownerDocument === tts?.doc
   return (isHere && range ? tts?.fromPoint(range) : tts?.start()) ?? ''
 }
 
 export async function ttsFromCfi(cfi: string): Promise<string> {
-  const tts = initTts()
   try {
-    const target = await page.view?.resolveNavigation(cfi)
-    if (tts && target && target.index === currentSection()) {
-      const { anchor } = target
-      const range = rangeOf(tts.doc, typeof anchor === 'function' ? anchor(tts.doc) : anchor)
-      const text = range && tts.from(range)
-      if (text) return text
-    }
+    const { index, anchor } = (await page.view?.resolveNavigation(cfi)) ?? {}
+    const chapter = shownChapters().find((chapter) => chapter.index === index)
+    const tts = chapter && initTts(chapter)
+    const range = tts && rangeOf(tts.doc, typeof anchor === 'function' ? anchor(tts.doc) : anchor)
+    const text = range && tts.from(range)
+    if (text) return text
   } catch (error) {
     console.warn('[TTS] place not found:', error)
   }
@@ -43,30 +48,20 @@ export async function ttsPrev(): Promise<string> {
 
 /** Begins the next chapter that has anything to read. */
 export async function ttsNextSection(): Promise<string> {
-  while (await turnSection('next')) {
-    const text = initTts()?.next(true)
-    if (text) return text
-  }
-  return ''
+  return readBeside(1, (tts) => tts.next(true))
 }
 
 export async function ttsPrevSection(last = false): Promise<string> {
-  while (await turnSection('prev')) {
-    const tts = initTts()
-    const text = last ? tts?.end() : tts?.next(true)
-    if (text) return text
-  }
-  return initTts()?.start() ?? ''
+  const section = ttsSectionIndex()
+  const text = await readBeside(-1, (tts) => (last ? tts.end() : tts.next(true)))
+  // There may have been a cover in front of the book's first sentence.
+  return text || ttsGoToSection(section)
 }
 
 export async function ttsGoToSection(sectionIndex: number): Promise<string> {
   try {
-    if (currentSection() !== sectionIndex) {
-      await page.view?.renderer.goTo({ index: sectionIndex, anchor: 0 })
-    }
-    // A page turn under way makes the renderer ignore the jump.
-    if (currentSection() !== sectionIndex) return ''
-    return initTts()?.start() ?? ''
+    const chapter = await showSection(sectionIndex)
+    return (chapter && initTts(chapter)?.start()) ?? ''
   } catch (error) {
     console.warn('[TTS] goToSection failed', error)
     return ''
@@ -90,7 +85,7 @@ export function ttsCurrentInfo(): TtsSentenceInfo {
   return {
     text: sentence?.text ?? '',
     cfi: sentence?.cfi ?? null,
-    sectionIndex: currentSection() ?? 0,
+    sectionIndex: ttsSectionIndex(),
     sentenceIndex: tts?.index ?? -1,
   }
 }
@@ -106,25 +101,55 @@ export function ttsStop(): void {
 }
 
 /** The sentences of the chapter being read; they stay the same as long as the chapter does. */
-export function initTts(): TTS | null {
-  const [chapter] = shownChapters()
-  if (!page.view || !chapter) return null
+export function initTts(chapter = spokenChapter()): TTS | null {
+  const { view } = page
+  if (!view || !chapter) return null
   finishTextPasses(chapter.doc)
-  page.view.initTTS()
-  return page.view.tts
+  if (view.tts?.doc !== chapter.doc) isStillHere = jumps.current()
+  view.initTTS(false, chapter.doc)
+  return view.tts
 }
 
-function currentSection(): number | undefined {
-  return shownChapters()[0]?.index
+/** The section that is read aloud; the first before there is any. */
+export function ttsSectionIndex(): number {
+  return spokenChapter()?.index ?? 0
 }
 
-/** Answers false where the book ends. */
-async function turnSection(direction: 'next' | 'prev'): Promise<boolean> {
-  const renderer = page.view?.renderer
-  const doc = shownChapters()[0]?.doc
-  // Where each page is a section, the next page will do.
-  if (direction === 'next') await (renderer?.nextSection?.() ?? renderer?.next())
-  else await (renderer?.prevSection?.() ?? renderer?.prev())
-  const isMoved = shownChapters()[0]?.doc !== doc
-  return isMoved && doc !== undefined
+/** Turns false when the reader jumps to another place, where the reading then goes on. */
+let isStillHere = jumps.current()
+
+/** In scrolled text, a chapter of a few lines is not the current one while it is read. */
+function spokenChapter(): RendererContent | undefined {
+  const chapters = shownChapters()
+  const spoken = chapters.find(({ doc }) => doc === page.view?.tts?.doc)
+  return spoken && isStillHere() ? spoken : chapters[0]
+}
+
+/** Goes through the chapters in one direction until there is a text in one. */
+async function readBeside(step: 1 | -1, begin: (tts: TTS) => string | undefined): Promise<string> {
+  const sections = page.view?.book?.sections ?? []
+  for (let index = ttsSectionIndex() + step; sections[index]; index += step) {
+    if (sections[index]?.linear === 'no') continue
+    try {
+      const chapter = await showSection(index)
+      if (!chapter) return ''
+      const tts = initTts(chapter)
+      const text = tts && begin(tts)
+      if (text) return text
+    } catch (error) {
+      console.warn('[TTS] chapter passed over:', error)
+    }
+  }
+  return ''
+}
+
+/** Answers nothing when the renderer does not go there. */
+async function showSection(index: number): Promise<RendererContent | undefined> {
+  const find = () => shownChapters().find((chapter) => chapter.index === index)
+  for (let attempt = 0; attempt < JUMP_ATTEMPTS && !find(); attempt++) {
+    // A page turn under way makes the renderer ignore the jump.
+    if (attempt) await wait(PAGE_TURN_MS)
+    await page.view?.renderer.goTo({ index, anchor: 0 })
+  }
+  return find()
 }

@@ -10,21 +10,26 @@ import {
   ttsPrepare,
   ttsPrev,
   ttsPrevSection,
+  ttsSectionIndex,
   ttsSentenceList,
   ttsStop,
 } from '../controller/readAloud'
+import { wait } from '../paginator/animation'
 import type { TtsSentenceInfo } from '../protocol'
 import { reply } from './app'
 import type { CommandTable } from './commands'
 
+/** Longest time for which a chapter that loads holds up the next request. */
+const LONGEST_STEP_MS = 10_000
+
 /** Requests may come without their data, which then counts as 0. */
-export const readAloudCommands = {
+export const readAloudCommands = inTurn({
   ttsGetSentence: (request) => sendCurrent(request?.reqId),
   ttsCurrentDetail: (request) => sendCurrent(request?.reqId),
   ttsSentenceList: (request) =>
     reply('onTtsSentenceList', {
       reqId: request?.reqId ?? 0,
-      sectionIndex: currentSection(),
+      sectionIndex: ttsSectionIndex(),
       sentences: hasChapter() ? ttsSentenceList() : [],
     }),
   ttsPrepareNext: (request) =>
@@ -41,7 +46,21 @@ export const readAloudCommands = {
   ttsHere: () => step(ttsHere),
   ttsHighlightByCfi: ({ cfi }) => void (hasChapter() && ttsHighlightByCfi(cfi)),
   ttsStop: () => void (hasChapter() && ttsStop()),
-} satisfies Partial<CommandTable>
+} satisfies Partial<CommandTable>)
+
+/** Two steps at the end of a chapter would both begin the next one, and a stop would be forgotten there. */
+function inTurn<Table extends Partial<CommandTable>>(table: Table): Table {
+  let last: Promise<unknown> = Promise.resolve()
+  const entries = Object.entries(table).map(([name, answer]) => [
+    name,
+    (data: never) => {
+      const result = last.then(() => answer(data))
+      last = Promise.race([result.catch(() => undefined), wait(LONGEST_STEP_MS)])
+      return result
+    },
+  ])
+  return Object.fromEntries(entries)
+}
 
 /** Moves to a sentence and answers with it; without a text there is none, as after the book's last. */
 async function step(move: () => string | Promise<string>): Promise<void> {
@@ -56,13 +75,9 @@ function sendCurrent(reqId: number | undefined): void {
 }
 
 function noSentence(): TtsSentenceInfo {
-  return { text: '', cfi: null, sectionIndex: currentSection(), sentenceIndex: -1 }
+  return { text: '', cfi: null, sectionIndex: ttsSectionIndex(), sentenceIndex: -1 }
 }
 
 function hasChapter(): boolean {
   return page.view !== undefined && shownChapters().length > 0
-}
-
-function currentSection(): number {
-  return shownChapters()[0]?.index ?? 0
 }

@@ -1,4 +1,5 @@
 import { Overlayer, READ_ALOUD_KEY_PREFIX } from '../overlayer'
+import type { Renderer } from '../shared/renderer'
 import { textWalker } from '../text-walker'
 import { TTS } from '../tts'
 import { getCFI, resolveNavigation } from './navigation'
@@ -6,15 +7,19 @@ import type { Reading } from './reading'
 
 const SPOKEN_COLOR = '#39c5bc83'
 
-/** Makes sure that read-aloud works on the section on screen; `stop` only takes its mark away. */
-export function initTTS(reading: Reading, stop = false): void {
+/**
+ * Makes sure that read-aloud works on a section on screen, the current one unless told otherwise; `stop`
+ * only takes its mark away.
+ */
+export function initTTS(reading: Reading, stop = false, wanted?: Document): void {
   if (stop) {
     removeMark(reading)
     return
   }
-  const [current] = reading.renderer.getContents()
-  if (!current) throw new Error('No section to read aloud')
-  const { doc, index = reading.index } = current
+  const contents = reading.renderer.getContents()
+  const section = contents.find((content) => content.doc === wanted) ?? contents[0]
+  if (!section) throw new Error('No section to read aloud')
+  const { doc, index = reading.index } = section
   if (reading.tts?.doc === doc) return
   reading.tts = new TTS(
     doc,
@@ -29,7 +34,8 @@ function showSentence(reading: Reading, doc: Document, index: number, range: Ran
   const { renderer } = reading
   const cfi = getCFI(reading, index, range)
   const contents = renderer.getContents()
-  const layer = contents.find((content) => content.doc === doc)?.overlayer
+  const section = contents.find((content) => content.doc === doc)
+  const layer = section?.overlayer
   if (layer) {
     removeMark(reading)
     // Under a key of its own, or it would replace a highlight of the very same sentence.
@@ -38,8 +44,20 @@ function showSentence(reading: Reading, doc: Document, index: number, range: Ran
     reading.spokenMark = { key, layer }
   }
   if (contents[0]?.doc === doc) void renderer.scrollToAnchor?.(range)
+  else if (section) bringIntoSight(renderer, range)
   else void returnToSentence(reading, cfi)
   return layer ? cfi : null
+}
+
+/** Several short sections can be on screen at once; only the current one has places to scroll to. */
+function bringIntoSight(renderer: Renderer, range: Range): void {
+  const frame = range.startContainer.ownerDocument?.defaultView?.frameElement
+  if (!renderer.scrolled || !frame) return
+  const { top } = frame.getBoundingClientRect()
+  const sentence = range.getBoundingClientRect()
+  if (top + sentence.top >= 0 && top + sentence.bottom <= innerHeight * 0.9) return
+  const distance = top + sentence.top - innerHeight / 4
+  void (distance > 0 ? renderer.next(distance) : renderer.prev(-distance))
 }
 
 /** The listener has moved on to another section by hand while this one is read. */

@@ -39,6 +39,41 @@ test('the whole book is read once, forwards and backwards', async () => {
   expect(reader.all('onTtsSentence').map(({ reqId }) => reqId)).toEqual([4, ...Array(10).fill(0)])
 })
 
+test.each(['slide', 'scroll'] as const)(
+  'short chapters are read in order in mode %s',
+  async (pageTurnStyle) => {
+    const bodies = ['<hr/>', '<p>One. Two.</p>', '<hr/>', '<p>Three.</p>', '<p>Four.</p>']
+    const chapters = bodies.map((body) => ({ title: '', body }))
+    const reader = await openInFrame(new Blob([buildEpub({ chapters })]), {
+      style: { pageTurnStyle },
+    })
+    const steps: [Step, string][] = [
+      [['ttsHere'], '0/-1: '],
+      [['ttsNextSection'], '1/0: One.'],
+      [['ttsPrevSentence'], '1/0: One.'],
+      [['ttsNextSentence'], '1/1: Two.'],
+      [['ttsNextSentence'], '3/0: Three.'],
+      [['ttsNextSentence'], '4/0: Four.'],
+      [['ttsNextSentence'], '4/-1: '],
+      [['ttsPrevSection'], '3/0: Three.'],
+      [['ttsGoToSection', { sectionIndex: 1 }], '1/0: One.'],
+    ]
+    for (const [step, expected] of steps) expect(await say(reader, step)).toBe(expected)
+
+    // The listener is faster than the chapters load.
+    for (let i = 0; i < 3; i++) reader.send('ttsNextSentence')
+    reader.send('ttsStop')
+    const answers = () => reader.all('onTtsSentence').map(({ text }) => text.trim())
+    await expect.poll(() => answers().slice(steps.length)).toEqual(['Two.', 'Three.', 'Four.'])
+    const marks = () =>
+      reader
+        .view()
+        .renderer.getContents()
+        .map(({ overlayer }) => overlayer?.element.children.length)
+    await expect.poll(() => marks().every((count) => !count)).toBe(true)
+  },
+)
+
 test('listing the sentences moves nothing, and each can be gone to', async () => {
   const reader = await openInFrame(book, { initialCfi: 'epubcfi(/6/6!/4/2/1:0)' })
   expect(await say(reader, ['ttsGetSentence', { reqId: 1 }])).toBe('2/0: Row 0 is here.')
