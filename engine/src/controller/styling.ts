@@ -1,3 +1,4 @@
+import { renewGlosses } from '../marks/glosses'
 import type { ReaderStyle } from '../protocol'
 import { page as globals } from '../view/pageGlobals'
 import { changeCodeHighlightTheme } from './codeHighlighter'
@@ -69,6 +70,7 @@ export function applyStyle(): void {
     else renderer.setAttribute(name, value)
   }
   renderer.setStyles?.([getFontCSS(style), getCSS(style)])
+  renewGlosses()
   setTimeout(() => void loadFontInAllDocs(page.style), FONTS_DELAY_MS)
 }
 

@@ -27,7 +27,7 @@ const SLICE_MS = 6
 /** Glosses written in one frame; each frame with new ones lays out all that the chapter has. */
 const GLOSSES_PER_FRAME = 100
 
-const waitingForFonts = new WeakSet<Document>()
+const withFollowedFonts = new WeakSet<Document>()
 let timer = 0
 let frame = 0
 
@@ -72,6 +72,12 @@ export function scheduleGlossPaint(): void {
   paintWhenCalm(paint())
 }
 
+/** Glosses are as large as their words were when they were written, and stand apart on the lines of that time. */
+export function renewGlosses(): void {
+  glossing.revision += 1
+  scheduleGlossPaint()
+}
+
 export function cancelGlossPaint(): void {
   clearTimeout(timer)
   cancelAnimationFrame(frame)
@@ -97,7 +103,7 @@ function* paint(): Generator<void> {
 
 function* paintDocument(doc: Document): Generator<void> {
   const { revision } = glossing
-  repaintWithFonts(doc)
+  followFonts(doc)
   const findings: GlossFindings = { candidates: [], unknownWords: [] }
   const search = findGlossCandidates(doc, scanContext(), findings)
   for (let isDone = false; !isDone; ) {
@@ -137,12 +143,11 @@ function isBehind(doc: Document): boolean {
 }
 
 /** The place of a gloss is measured with the font that its word has at that moment. */
-function repaintWithFonts(doc: Document): void {
-  if (doc.fonts?.status !== 'loading' || waitingForFonts.has(doc)) return
-  waitingForFonts.add(doc)
-  void doc.fonts.ready.then(() => {
-    waitingForFonts.delete(doc)
-    glossing.revision += 1
+function followFonts(doc: Document): void {
+  if (withFollowedFonts.has(doc)) return
+  withFollowedFonts.add(doc)
+  doc.fonts?.addEventListener('loadingdone', () => {
+    glossing.paintedRevision.delete(doc)
     scheduleGlossPaint()
   })
 }

@@ -77,7 +77,11 @@ export function setTierIntent(isExpected: boolean): void {
 }
 
 function setGate(mask: unknown, simple: unknown): void {
-  if (typeof mask === 'number') tiers.gate.mask = mask
+  if (typeof mask === 'number' && mask !== tiers.gate.mask) {
+    tiers.gate.mask = mask
+    // Only words that show a colour have glosses.
+    glossing.revision += 1
+  }
   if (typeof simple === 'boolean') tiers.gate.simple = simple
 }
 

@@ -47,6 +47,16 @@ test('glosses wait for the colours and follow what the reader wants to see', asy
   await expect.poll(() => glosses(reader)).toEqual(['艰巨的', '厚颜的'])
   expect(asked().slice(1)).toEqual([['brazen'], ['crew']])
 
+  const size = () => {
+    const { style } = reader.chapter().doc.querySelector<HTMLElement>('[data-g]')!
+    return Number.parseFloat(style.getPropertyValue('--gloss-fs'))
+  }
+  const before = size()
+  reader.send('changeStyle', { fontSize: 2.25 })
+  await expect.poll(size).toBeCloseTo(2 * before)
+  reader.send('setTierGate', { mask: 0b11011110 })
+  await expect.poll(() => glosses(reader)).toEqual(['厚颜的'])
+
   const root = reader.chapter().doc.documentElement
   reader.send('setWordwise', { on: false, densityMask: 0 })
   await expect.poll(() => root.dataset.wordwise).toBe('0')
