@@ -45,6 +45,8 @@ export function maintainWindow(state: PaginatorState): void {
 function grow(state: PaginatorState, direction: Direction): boolean {
   const stack = side(state, direction)
   const edge = stack.at(-1) ?? { view: state.view!, index: state.index }
+  // Until the last one has a height it seems to be missing, and every scroll event would add another.
+  if (!edge.view.loaded) return false
   const index = adjacentIndex(state, direction, edge.index)
   if (index === null || state.foreign.has(index)) return false
 

@@ -7,11 +7,15 @@ const book = (count: number, paragraphs = 12) =>
   Array.from({ length: count }, (_, i) => prose(`c${i}_`, paragraphs))
 
 test.each([
-  ['forward', 0, 90],
-  ['backward', 11, -90],
-])('the whole book scrolls by without a jump, %s', async (_, first, step) => {
-  const opened = openBook(book(12, 3), scrolled)
-  const { paginator, holds, reports } = opened
+  ['forward', 0, 90, 0],
+  ['backward', 11, -90, 0],
+  ['forward, faster than chapters load', 0, 90, 300],
+  ['backward, faster than chapters load', 11, -90, 300],
+])('the whole book scrolls by without a jump, %s', async (_, first, step, delay) => {
+  const chapters = book(12, 3).map((body) => ({ body, delay }))
+  const opened = openBook(chapters, scrolled)
+  const { paginator, reports } = opened
+  const container = paginator.shadowRoot!.getElementById('container')!
   await paginator.goTo({ index: first, anchor: first && 1 })
   await settled(opened)
   const isOver = () => (step > 0 ? paginator.atEnd : paginator.atStart)
@@ -24,7 +28,7 @@ test.each([
     expect(moved, `step ${steps}`).toBeLessThanOrEqual(91)
     expect(moved, `step ${steps}`).toBeGreaterThanOrEqual(0)
     mark = topLine(opened)
-    most = Math.max(most, holds.filter((count) => count > 0).length)
+    most = Math.max(most, container.childElementCount)
   }
   expect(isOver()).toBe(true)
   const visited = [...new Set(reports.map((report) => report.index))]
