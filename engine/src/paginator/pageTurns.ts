@@ -51,7 +51,7 @@ export async function turnPage(
 
 /** Goes on to the facing end of the next chapter in the reading order, or stays where the text is. */
 export async function enterAdjacent(state: PaginatorState, direction: Direction): Promise<void> {
-  const index = adjacentIndex(state, direction)
+  const index = indexBeyond(state, direction)
   if (index !== null) {
     try {
       await navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
@@ -61,6 +61,12 @@ export async function enterAdjacent(state: PaginatorState, direction: Direction)
     }
   }
   if (!isScrolled(state)) leaveBlankPage(state)
+}
+
+/** The section after the edge. The other chapters of a scrolled strip are on screen by then. */
+function indexBeyond(state: PaginatorState, direction: Direction): number | null {
+  const last = isScrolled(state) ? side(state, direction).at(-1) : undefined
+  return adjacentIndex(state, direction, last?.index)
 }
 
 /**
@@ -74,11 +80,12 @@ export function pullDirection(
 ): Direction | null {
   const way = axis === 'scrollTop' ? delta.y : delta.x
   const direction = way < 0 === runsBackwards(state) ? -1 : 1
-  const isAlone = isScrolled(state) && !side(state, direction)[0]
-  if (!isAlone || state.host.hasAttribute('single-chapter')) return null
+  if (!isScrolled(state) || state.host.hasAttribute('single-chapter')) return null
+  const index = indexBeyond(state, direction)
+  if (index === null || (side(state, direction)[0] && !state.foreign.has(index))) return null
   const hasScrolled = state.parts.container[axis] !== startScroll
   if (hasScrolled || roomTowards(state, direction) > WALL_TOL) return null
-  return Math.abs(way) > shortest && adjacentIndex(state, direction) !== null ? direction : null
+  return Math.abs(way) > shortest ? direction : null
 }
 
 function leaveBlankPage(state: PaginatorState): void {
@@ -102,7 +109,7 @@ async function turnScreen(
 ): Promise<boolean> {
   if (roomTowards(state, direction) <= WALL_TOL) {
     // The chapter that is being prepared there will make room.
-    await side(state, direction)[0]?.ready
+    await side(state, direction).at(-1)?.ready
     if (roomTowards(state, direction) <= WALL_TOL) return true
     distance = undefined
   }

@@ -140,6 +140,22 @@ test.each([
   },
 )
 
+test('pulling on leads past a few lines to a chapter of another direction', async () => {
+  const last = { body: prose('c', 3), root: 'dir="rtl"' }
+  const book = openBook([prose('a', 5), prose('b', 1, 4), last], {
+    width: WIDTH,
+    attributes: { flow: 'scrolled' },
+  })
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  paginator.scrollBy(0, 9999)
+  await settled(book)
+  expect(reports.at(-1)!.index).toBe(0)
+  await swipe([200, 450], [200, 250])
+  await expect.poll(() => reports.at(-1)!.index).toBe(2)
+})
+
 test('a wheel leaves the track on a page, in the next chapter too', async () => {
   const book = openBook([prose('a', 3), prose('b', 3)], { width: WIDTH })
   const { paginator, reports } = book

@@ -23,6 +23,17 @@ test.each(ways)('turning leads through the book and back, %s', async (_, look, f
   expect(paginator.atStart).toBe(true)
 })
 
+test('a few lines before a chapter of another direction are no wall to scrolling', async () => {
+  const last = { body: prose('c', 3), root: 'dir="rtl"' }
+  const chapters = [{ body: prose('a', 5) }, { body: prose('b', 1, 4) }, last]
+  const book = openBook(chapters, { attributes: { flow: 'scrolled' } })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  expect(missing(await turnToEnd(book, 1), chapters)).toEqual([])
+  expect(missing(await turnToEnd(book, -1), chapters)).toEqual([])
+})
+
 test.each(ways)(
   'no frame without text on the way into the next chapter, %s',
   async (_, look, flow) => {
