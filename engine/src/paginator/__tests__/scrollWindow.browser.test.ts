@@ -56,6 +56,18 @@ test.each([
   }
 })
 
+test('a page turn ends the wait for a saved position', async () => {
+  const chapters = book(3, 4).map((body, index) => ({ body, delay: index === 0 ? 1000 : 0 }))
+  const opened = openBook(chapters, scrolled)
+  const { paginator, reports } = opened
+  await paginator.goTo({ index: 1 })
+  paginator.setScrollPosition(-83)
+  await paginator.next()
+  expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop: paginator.size })
+  await settled(opened, 80)
+  expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop: paginator.size })
+})
+
 interface Line {
   y: number
   node: Text
