@@ -2,6 +2,7 @@ import { normalizeParagraphSpacing } from '../paragraph-normalize'
 import type { EngineSection } from '../shared/book'
 import type { AnnotationLayer } from '../shared/renderer'
 import { holdSection, type SectionHold } from '../shared/sectionHold'
+import { wait } from './animation'
 import {
   type ChapterLayout,
   layOutPages,
@@ -24,6 +25,8 @@ declare global {
 
 /** Content that passes a page's end by less than this is rounding, not another page. */
 const ROUNDING = 0.5
+/** How long a chapter whose text is there waits for its pictures. */
+const PICTURES_WAIT_MS = 2000
 
 /**
  * One chapter in a frame of its own, as large as the laid-out text. The frame loads where the element
@@ -116,7 +119,7 @@ export class ChapterView {
   async load(prepare: (doc: Document) => void): Promise<Document> {
     this.#hold = holdSection(this.#section)
     this.#frame.src = await this.whileKept(this.#hold.address)
-    await this.whileKept(eventOf(this.#frame, 'load'))
+    await this.whileKept(Promise.race([eventOf(this.#frame, 'load'), isReadable(this.#frame)]))
     const doc = this.#frame.contentDocument
     if (!doc?.documentElement) throw new Error('The chapter has no document')
     this.#document = doc
@@ -246,6 +249,16 @@ function contentBox(doc: Document): DOMRect {
   const range = doc.createRange()
   range.selectNodeContents(doc.body)
   return range.getBoundingClientRect()
+}
+
+/** Pictures from the web can keep a frame loading for minutes; the text is shown without them. */
+async function isReadable(frame: HTMLIFrameElement): Promise<void> {
+  let doc: Document | null = null
+  while (frame.isConnected && (!doc || doc.URL === 'about:blank' || doc.readyState === 'loading')) {
+    await wait(100)
+    doc = frame.contentDocument
+  }
+  await wait(PICTURES_WAIT_MS)
 }
 
 function eventOf(target: EventTarget, name: string): Promise<unknown> {

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { openBook, prose, resize, settled } from './openBook'
 
 const picture = (width: number, height: number) =>
@@ -110,3 +111,13 @@ function placed(content: string): string {
 function hiddenCard(): string {
   return '<div class="nuvik-page" style="position: fixed; left: 0; visibility: hidden">copy</div>'
 }
+
+test('a picture that never arrives keeps no chapter away', async () => {
+  const session = cdp() as unknown as { send(method: string, params?: object): Promise<unknown> }
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*/silent.png' }] })
+  onTestFinished(() => void session.send('Fetch.disable'))
+  const picture = `<img src="${location.origin}/silent.png"/>`
+  const book = openBook([`${prose('a', 3)}${picture}`])
+  await book.paginator.goTo({ index: 0 })
+  expect(book.reports.at(-1)!.index).toBe(0)
+})
