@@ -25,8 +25,8 @@ declare global {
 
 /** Content that passes a page's end by less than this is rounding, not another page. */
 const ROUNDING = 0.5
-/** How long a chapter whose text is there waits for its pictures. */
-const PICTURES_WAIT_MS = 2000
+/** How long a chapter that has all of its own content waits for what comes from the web. */
+const WEB_WAIT_MS = 4000
 
 /**
  * One chapter in a frame of its own, as large as the laid-out text. The frame loads where the element
@@ -253,12 +253,14 @@ function contentBox(doc: Document): DOMRect {
 
 /** Pictures from the web can keep a frame loading for minutes; the text is shown without them. */
 async function isReadable(frame: HTMLIFrameElement): Promise<void> {
-  let doc: Document | null = null
-  while (frame.isConnected && (!doc || doc.URL === 'about:blank' || doc.readyState === 'loading')) {
-    await wait(100)
-    doc = frame.contentDocument
-  }
-  await wait(PICTURES_WAIT_MS)
+  while (frame.isConnected && !lacksOnlyWeb(frame.contentDocument)) await wait(100)
+  await wait(WEB_WAIT_MS)
+}
+
+function lacksOnlyWeb(doc: Document | null): boolean {
+  if (!doc || doc.URL === 'about:blank' || doc.readyState === 'loading') return false
+  if (doc.readyState === 'complete') return true
+  return [...doc.images].every((image) => image.complete || /^https?:/.test(image.src))
 }
 
 function eventOf(target: EventTarget, name: string): Promise<unknown> {

@@ -112,7 +112,7 @@ function hiddenCard(): string {
   return '<div class="nuvik-page" style="position: fixed; left: 0; visibility: hidden">copy</div>'
 }
 
-test('a picture that never arrives keeps no chapter away', async () => {
+test('a picture from the web that never arrives keeps no chapter away', async () => {
   const session = cdp() as unknown as { send(method: string, params?: object): Promise<unknown> }
   await session.send('Fetch.enable', { patterns: [{ urlPattern: '*/silent.png' }] })
   onTestFinished(() => void session.send('Fetch.disable'))
