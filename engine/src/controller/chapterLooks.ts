@@ -1,10 +1,27 @@
 import { isBlank } from '../shared/blankText'
-import { BLACK_HEADING_CLASS, TEXT_PICTURE_CLASS } from './readingStyles'
+import { isMarkSpan } from '../shared/markSpan'
+import {
+  BLACK_TEXT_CLASS,
+  DARK_TEXT_CLASS,
+  LIGHT_BOX_CLASS,
+  TEXT_PICTURE_CLASS,
+} from './readingStyles'
+
+/** Text that the reading styles leave in the colour of the book. */
+const BOOK_COLOURED = `h1, h2, h3, h4, h5, h6, blockquote, blockquote p, td, th, dt, caption, figcaption,
+  pre, code, div:not(:has(p, div, table)), span, b, strong, i, em`
+
+/** Of 255; darker text can hardly be read on a dark page. */
+const DARK_BELOW = 100
+
+const marked = new WeakSet<Document>()
 
 /** Marks what the reading styles cannot tell from the markup alone. */
 export function markLooks(doc: Document): void {
+  if (marked.has(doc)) return
+  marked.add(doc)
   markPicturesInText(doc)
-  markBlackHeadings(doc)
+  markColours(doc)
 }
 
 /** Only a block with nothing but pictures in it is an illustration; others stay paragraphs. */
@@ -19,11 +36,25 @@ function markPicturesInText(doc: Document): void {
   }
 }
 
-/** Some books colour their headings black, which a dark page would swallow. */
-function markBlackHeadings(doc: Document): void {
-  for (const heading of doc.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
-    if (doc.defaultView?.getComputedStyle(heading).color === 'rgb(0, 0, 0)') {
-      heading.classList.add(BLACK_HEADING_CLASS)
+/** Books are printed for white pages: on a dark one, dark text and light boxes have to give way. */
+function markColours(doc: Document): void {
+  const found: [Element, string][] = []
+  for (const element of doc.body?.querySelectorAll(':not(img, svg, svg *)') ?? []) {
+    if (isMarkSpan(element)) continue
+    const { color, backgroundColor } = getComputedStyle(element)
+    // Drawings without a ground of their own need the light behind them.
+    const isBox = brightnessOf(backgroundColor) >= DARK_BELOW && !isBlank(element.textContent)
+    if (isBox) found.push([element, LIGHT_BOX_CLASS])
+    if (brightnessOf(color) < DARK_BELOW && element.matches(BOOK_COLOURED)) {
+      found.push([element, color === 'rgb(0, 0, 0)' ? BLACK_TEXT_CLASS : DARK_TEXT_CLASS])
     }
   }
+  // Not before all are known, or the browser would compute styles anew for each.
+  for (const [element, name] of found) element.classList.add(name)
+}
+
+/** From 0 to 255; NaN for a colour that lets the page shine through. */
+function brightnessOf(color: string): number {
+  const [, red, green, blue] = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(color) ?? []
+  return 0.2126 * Number(red) + 0.7152 * Number(green) + 0.0722 * Number(blue)
 }

@@ -1,6 +1,7 @@
 import type { ReaderStyle } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
 import { View } from '../view'
+import { markLooks } from './chapterLooks'
 import { footnoteDialog } from './footnoteDialog'
 import { page } from './page'
 import { readingFeaturesDocHandler } from './readingFeatures'
@@ -32,6 +33,7 @@ export function replaceFootnote(view: View): void {
     const { doc, index } = (event as CustomEvent<SectionDocument>).detail
     note = { view, doc, index }
     setSelectionHandler(view, doc, index)
+    markLooks(doc)
     readingFeaturesDocHandler(doc)
     // Taps on any other document close the dialog.
     Object.assign(doc, { __isFootNote: true })

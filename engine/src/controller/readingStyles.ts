@@ -1,6 +1,6 @@
 import type { ReaderStyle } from '../protocol'
 import { cssString } from '../shared/cssString'
-import { getImgDim } from './imageDimming'
+import { getImgDim, IMG_DIM_DARK } from './imageDimming'
 
 /** Sets quotations apart, whatever the reading font is. */
 const QUOTE_FONT = {
@@ -13,7 +13,9 @@ const QUOTE_FONT = {
 export const COVER_ATTRIBUTE = 'data-nuvik-cover'
 export const CENTER_CLASS = 'orv-text-center'
 export const TEXT_PICTURE_CLASS = 'has-text-siblings'
-export const BLACK_HEADING_CLASS = 'nuvik-black-heading'
+export const BLACK_TEXT_CLASS = 'nuvik-black-text'
+export const DARK_TEXT_CLASS = 'nuvik-dark-text'
+export const LIGHT_BOX_CLASS = 'nuvik-light-box'
 
 const MONOSPACE = "'Consolas', 'Monaco', 'Courier New', monospace"
 const HEADING_SIZES = [2, 1.5, 1.17, 1, 0.83, 0.67]
@@ -97,7 +99,16 @@ export function getCSS(style: Partial<ReaderStyle>): string {
         }),
       ),
     ),
-    rule(`.${BLACK_HEADING_CLASS}`, unlessBookStyles({ color: fontColor })),
+    rule(`.${BLACK_TEXT_CLASS}`, unlessBookStyles({ color: fontColor })),
+    ...(dim === IMG_DIM_DARK
+      ? [
+          rule(`.${DARK_TEXT_CLASS}`, unlessBookStyles({ color: fontColor })),
+          rule(
+            `.${LIGHT_BOX_CLASS}`,
+            unlessBookStyles({ 'background-color': 'rgba(128, 128, 128, 0.15)' }),
+          ),
+        ]
+      : []),
     rule(
       TEXT_BLOCKS,
       {

@@ -14,6 +14,8 @@ const BODY = `<div id="wrapper">
 <p id="plate"><img id="picture" src="../images/dot.png" alt=""/></p>
 <blockquote id="quote"><p id="quoted">Said <em id="stressed">elsewhere</em>.</p></blockquote>
 <p id="centred" align="center">A centred line</p>
+<table><tr><td id="cell">A cell</td><td id="box" style="background: #eee; color: #444">A box</td></tr></table>
+<p>Text with <span id="ink" style="color: black">black ink</span> in it.</p>
 <ul><li><p id="item">A point</p></li></ul>
 <pre id="listing">let <span id="keyword">here</span></pre>
 <aside id="note" epub:type="footnote">A note</aside>
@@ -21,7 +23,7 @@ const BODY = `<div id="wrapper">
 
 const book = new Blob([
   buildEpub({
-    css: 'p { text-align: right } h1 { letter-spacing: 3px }',
+    css: 'body { color: #000 } p { text-align: right } h1 { letter-spacing: 3px }',
     chapters: [
       { title: 'One', body: BODY },
       { title: 'Two', body: '<p>Two</p>' },
@@ -50,6 +52,11 @@ test.each<[string, Partial<ReaderStyle>, Look[]]>([
     [
       ...ALWAYS,
       ['black', 'color', 'rgb(212, 212, 212)'],
+      ['ink', 'color', 'rgb(212, 212, 212)'],
+      ['quoted', 'color', 'rgb(212, 212, 212)'],
+      ['cell', 'color', 'rgb(212, 212, 212)'],
+      ['box', 'color', 'rgb(212, 212, 212)'],
+      ['box', 'backgroundColor', 'rgba(128, 128, 128, 0.15)'],
       ['title', 'fontSize', '40px'],
       ['quote', 'marginLeft', '30px'],
       ['text', 'fontSize', '20px'],
@@ -73,6 +80,7 @@ test.each<[string, Partial<ReaderStyle>, Look[]]>([
     [
       ...ALWAYS,
       ['black', 'color', 'rgb(0, 0, 0)'],
+      ['box', 'backgroundColor', 'rgb(238, 238, 238)'],
       ['text', 'textAlign', 'right'],
       ['quote', 'marginLeft', '24px'],
       ['text', 'fontFamily', 'Lora'],
