@@ -11,19 +11,19 @@ export interface TextMark {
 
 const XHTML = 'http://www.w3.org/1999/xhtml'
 const SILENT_TAGS = /^(?:script|style|noscript|textarea|option|title)$/i
-const MARK = /^(?:tcl|wlm)-/
 
 /** What an element says about the words in it. Each question makes the browser compute styles. */
 const answers = new WeakMap<Element, boolean>()
 
-/** The texts of a chapter whose words can be wrapped in spans and are not yet in spans of this kind. */
-export function markableTexts(doc: Document, kind: 'tcl-' | 'wlm-'): Text[] {
+/** The texts of a chapter whose words can be coloured and are not yet. */
+export function uncoloredTexts(doc: Document): Text[] {
   const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []
   while (walker.nextNode()) {
     const text = walker.currentNode as Text
     const { parentNode: parent } = text
-    if (parent && isElement(parent) && canHoldSpans(parent, kind)) texts.push(text)
+    if (!parent || !isElement(parent) || isMark(parent, 'tcl-')) continue
+    if (canHoldSpans(parent)) texts.push(text)
   }
   return texts
 }
@@ -38,21 +38,17 @@ export function textsInPieces(doc: Document): Text[][] {
   let parent: Element | undefined
   while (walker.nextNode()) {
     const node = walker.currentNode
-    if (isElement(node) && isWordMark(node)) continue
+    if (isElement(node) && isMark(node, 'wlm-')) continue
     let around = node.nodeType === Node.TEXT_NODE ? node.parentElement : null
-    while (around && isWordMark(around)) around = around.parentElement
+    while (around && isMark(around, 'wlm-')) around = around.parentElement
     if (around && around === parent) {
       texts.at(-1)?.push(node as Text)
     } else {
-      parent = around && canHoldSpans(around, 'wlm-') ? around : undefined
+      parent = around && canHoldSpans(around) ? around : undefined
       if (parent) texts.push([node as Text])
     }
   }
   return texts
-}
-
-function isWordMark(element: Element): boolean {
-  return element.getAttribute('class')?.startsWith('wlm-') === true
 }
 
 /** The reader must not wait for a whole chapter before the page at hand has its marks. */
@@ -69,17 +65,19 @@ export function visibleFirst<T>(doc: Document, items: T[], textOf: (item: T) => 
   return [...items.slice(first), ...items.slice(0, first)]
 }
 
-function canHoldSpans(element: Element, kind: string): boolean {
-  const name = element.getAttribute('class') ?? ''
-  if (name.startsWith(kind)) return false
-  // Another mark stands in running text, where it was put by these very rules.
-  if (MARK.test(name)) return true
+function isMark(element: Element, kind: 'tcl-' | 'wlm-'): boolean {
+  return element.getAttribute('class')?.startsWith(kind) === true
+}
+
+function canHoldSpans(element: Element): boolean {
   const answer = answers.get(element) ?? holdsRunningText(element)
   answers.set(element, answer)
   return answer
 }
 
 function holdsRunningText(element: Element): boolean {
+  // Marks stand in running text, where they were put by these very rules.
+  if (isMark(element, 'tcl-') || isMark(element, 'wlm-')) return true
   // Drawings and formulas do not show such spans at all.
   if (element.namespaceURI !== XHTML || SILENT_TAGS.test(element.localName)) return false
   // The word chips at the end of an article keep their own colour.

@@ -14,7 +14,7 @@ const HURRIED_SLICE_MS = 30
 export const NEXT_FRAME = Symbol('next frame')
 
 /** Work on a chapter that pauses wherever it yields. */
-export type Steps = Generator<unknown, void>
+export type Steps = Iterator<unknown, unknown>
 
 interface Work {
   doc: Document

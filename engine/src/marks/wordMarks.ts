@@ -1,11 +1,12 @@
 import { page, shownChapters } from '../controller/page'
 import type { Commands, WordMarkEntry } from '../protocol'
 import { addStyleOnce, setRootAttribute } from '../shared/chapterRoot'
+import { LatestRequest } from '../shared/latestRequest'
 import { collectTierTargets } from './chapterDocuments'
 import { unwrapKeepChildren } from './domRevision'
 import { type TextMark, textsInPieces, visibleFirst, wrapParts } from './markedText'
 import { type SavedWordMatch, SavedWords } from './savedWords'
-import { rewriteGradually, runInSlices, type Steps } from './textPasses'
+import { rewriteGradually, runInSlices } from './textPasses'
 import { WLM_CSS } from './wordMarkStyles'
 
 export const WORD_MARK_STYLE_ID = 'wlm-style'
@@ -23,6 +24,7 @@ interface SavedPlace {
   end: number
 }
 
+const requests = new LatestRequest()
 let clearing = 0
 
 export function clearWordMarks(): void {
@@ -44,6 +46,7 @@ export function ensureWordMarkCss(doc: Document): void {
 }
 
 function markAll(entries: WordMarkEntry[], theme?: string): void {
+  const isLatest = requests.begin()
   const words = new SavedWords(entries)
   const chapters = new Map(shownChapters().map(({ doc, index }) => [doc, index]))
   for (const doc of collectTierTargets().documents) {
@@ -51,17 +54,19 @@ function markAll(entries: WordMarkEntry[], theme?: string): void {
     if (theme) setRootAttribute(doc, 'data-theme', theme)
     const index = chapters.get(doc)
     const cfis = index === undefined ? [] : cfisIn(index, entries)
-    runInSlices(doc, markDocument(doc, words, cfis))
+    runInSlices(doc, rewriteGradually(doc, markTexts(doc, words, cfis, isLatest)))
   }
 }
 
-function* markDocument(doc: Document, words: SavedWords, cfis: string[]): Steps {
-  yield* rewriteGradually(doc, markTexts(doc, words, cfis))
-}
-
-function* markTexts(doc: Document, words: SavedWords, cfis: string[]): Generator<number> {
+function* markTexts(
+  doc: Document,
+  words: SavedWords,
+  cfis: string[],
+  isLatest: () => boolean,
+): Generator<number> {
   const places = cfis.flatMap((cfi) => savedPlace(doc, cfi) ?? [])
   for (const pieces of visibleFirst(doc, textsInPieces(doc), ([text]) => text!)) {
+    if (!isLatest()) return
     yield Number(markText(pieces, words, places))
   }
 }

@@ -32,9 +32,12 @@ export function ensureTierMarks({ gateOnly = false } = {}): void {
   tierCounts[gateOnly ? 'gateOff' : 'ensureCalls'] += 1
   if (gateOnly) return
   const stale = documents.filter(isStale)
-  if (!stale.length) tierCounts.skippedDocs += documents.length
   for (const doc of currentFirst(stale)) runInSlices(doc, paint(doc))
-  requestTierVariants(documents)
+  if (!stale.length) {
+    tierCounts.skippedDocs += documents.length
+    // Words can be left over from a question that was full.
+    requestTierVariants(documents)
+  }
   settleTierGates()
   scheduleGlossPaint()
   for (const frame of loadingFrames) {

@@ -2,7 +2,7 @@ import type { TierWordEntry } from '../../protocol'
 import { touchesWord, wordKey } from '../../shared/words'
 import type { TierEntry } from '../../wordwise'
 import { glossing } from '../glossState'
-import { markableTexts, type TextMark, visibleFirst, wrapParts } from '../markedText'
+import { type TextMark, uncoloredTexts, visibleFirst, wrapParts } from '../markedText'
 import { rewriteGradually } from '../textPasses'
 import { isColoring, tiers } from './state'
 import { KERNED_STYLE } from './tierStyles'
@@ -25,7 +25,7 @@ export function addTierWords(entries: TierWordEntry[]): string[] {
 export function* collectUnknownWords(doc: Document): Generator<void> {
   const unknown = tiers.unknownWords.get(doc) ?? new Set()
   tiers.unknownWords.set(doc, unknown)
-  for (const { data } of markableTexts(doc, 'tcl-')) {
+  for (const { data } of uncoloredTexts(doc)) {
     for (const [letters] of data.matchAll(LETTERS)) {
       const word = letters.toLowerCase()
       if (!tiers.table.has(word)) unknown.add(word)
@@ -43,7 +43,7 @@ export function* colorWords(doc: Document): Generator<unknown, number> {
 }
 
 function* wrapWords(doc: Document): Generator<number> {
-  for (const text of visibleFirst(doc, markableTexts(doc, 'tcl-'), (text) => text)) {
+  for (const text of visibleFirst(doc, uncoloredTexts(doc), (text) => text)) {
     if (!isColoring() || !doc.defaultView) return
     const marks = text.isConnected ? tierMarks(text.data) : []
     if (marks.length) wrapParts(text, marks)
