@@ -3,12 +3,14 @@ import { openEpub } from '../epub/__tests__/openEpub'
 import { FixedLayout } from '../fixed-layout'
 import type { EngineBook, EngineSection } from '../shared/book'
 import { View } from '../view'
+import { silentPicture } from './silentPicture'
 
 const LANDSCAPE = [600, 400] as const
 const PORTRAIT = [300, 400] as const
 
 interface Page extends Partial<EngineSection> {
   head?: string
+  body?: string
   broken?: boolean
 }
 
@@ -16,9 +18,9 @@ interface Page extends Partial<EngineSection> {
 function openBook([width, height]: readonly [number, number], pages: Page[], book = {}) {
   const held = new Map<number, number>()
   const count = (index: number, by: number) => held.set(index, (held.get(index) ?? 0) + by)
-  const sections = pages.map(({ head, broken, ...page }, index): EngineSection => {
+  const sections = pages.map(({ head, body = '', broken, ...page }, index): EngineSection => {
     const size = head ?? '<meta name="viewport" content="width=200, height=400"/>'
-    const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head>${size}</head><body>${index}</body></html>`
+    const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head>${size}</head><body>${index}${body}</body></html>`
     const address = URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
     return {
       ...page,
@@ -161,6 +163,12 @@ test('a damaged page does not trap the reader', async () => {
     ['page', 1],
     ['page', 2],
   ])
+})
+
+test('a picture from the web that never arrives keeps no page away', async () => {
+  const { renderer, screen } = openBook(LANDSCAPE, [{ body: await silentPicture() }, {}])
+  await renderer.goTo({ index: 0 })
+  expect(screen().map(([index]) => index)).toEqual([0, 1])
 })
 
 test('a picture book is read in the view, and its taps land where they were made', async () => {

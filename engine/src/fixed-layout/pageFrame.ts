@@ -1,4 +1,5 @@
 import type { EngineSection, PageSide } from '../shared/book'
+import { frameLoaded } from '../shared/frameLoaded'
 import type { FixedLayoutDocument } from '../shared/renderer'
 import { holdSection } from '../shared/sectionHold'
 
@@ -55,8 +56,8 @@ export async function loadPage(
 /** A frame that is removed while it loads never says so, hence the signal. */
 function load(iframe: HTMLIFrameElement, address: string, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
-    iframe.addEventListener('load', () => resolve(), { once: true })
     signal.addEventListener('abort', () => reject(signal.reason), { once: true })
     iframe.src = address
+    frameLoaded(iframe).then(resolve, reject)
   })
 }

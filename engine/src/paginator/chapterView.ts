@@ -1,8 +1,8 @@
 import { normalizeParagraphSpacing } from '../paragraph-normalize'
 import type { EngineSection } from '../shared/book'
+import { frameLoaded } from '../shared/frameLoaded'
 import type { AnnotationLayer } from '../shared/renderer'
 import { holdSection, type SectionHold } from '../shared/sectionHold'
-import { wait } from './animation'
 import {
   type ChapterLayout,
   layOutPages,
@@ -25,8 +25,6 @@ declare global {
 
 /** Content that passes a page's end by less than this is rounding, not another page. */
 const ROUNDING = 0.5
-/** How long a chapter that has all of its own content waits for what comes from the web. */
-const WEB_WAIT_MS = 4000
 
 /**
  * One chapter in a frame of its own, as large as the laid-out text. The frame loads where the element
@@ -119,7 +117,7 @@ export class ChapterView {
   async load(prepare: (doc: Document) => void): Promise<Document> {
     this.#hold = holdSection(this.#section)
     this.#frame.src = await this.whileKept(this.#hold.address)
-    await this.whileKept(Promise.race([eventOf(this.#frame, 'load'), isReadable(this.#frame)]))
+    await this.whileKept(frameLoaded(this.#frame))
     const doc = this.#frame.contentDocument
     if (!doc?.documentElement) throw new Error('The chapter has no document')
     this.#document = doc
@@ -249,22 +247,6 @@ function contentBox(doc: Document): DOMRect {
   const range = doc.createRange()
   range.selectNodeContents(doc.body)
   return range.getBoundingClientRect()
-}
-
-/** Pictures from the web can keep a frame loading for minutes; the text is shown without them. */
-async function isReadable(frame: HTMLIFrameElement): Promise<void> {
-  while (frame.isConnected && !lacksOnlyWeb(frame.contentDocument)) await wait(100)
-  await wait(WEB_WAIT_MS)
-}
-
-function lacksOnlyWeb(doc: Document | null): boolean {
-  if (!doc || doc.URL === 'about:blank' || doc.readyState === 'loading') return false
-  if (doc.readyState === 'complete') return true
-  return [...doc.images].every((image) => image.complete || /^https?:/.test(image.src))
-}
-
-function eventOf(target: EventTarget, name: string): Promise<unknown> {
-  return new Promise((resolve) => target.addEventListener(name, resolve, { once: true }))
 }
 
 /** For help that a chapter can be shown without. */

@@ -1,5 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { expect, test } from 'vitest'
+import { silentPicture } from '../../__tests__/silentPicture'
 import { openBook, prose, resize, settled } from './openBook'
 
 const picture = (width: number, height: number) =>
@@ -113,11 +113,7 @@ function hiddenCard(): string {
 }
 
 test('a picture from the web that never arrives keeps no chapter away', async () => {
-  const session = cdp() as unknown as { send(method: string, params?: object): Promise<unknown> }
-  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*/silent.png' }] })
-  onTestFinished(() => void session.send('Fetch.disable'))
-  const picture = `<img src="${location.origin}/silent.png"/>`
-  const book = openBook([`${prose('a', 3)}${picture}`])
+  const book = openBook([`${prose('a', 3)}${await silentPicture()}`])
   await book.paginator.goTo({ index: 0 })
   expect(book.reports.at(-1)!.index).toBe(0)
 })
