@@ -5,6 +5,7 @@ import type { AnnotationLayer, SectionDocument } from '../shared/renderer'
 import { getWordRangeAtPoint } from '../word-range'
 import { type Annotation, emit } from './events'
 import { goTo, rangeOf, resolveNavigation } from './navigation'
+import { page } from './pageGlobals'
 import { type AnnotatedContent, annotatedContent, type Reading } from './reading'
 
 const RIBBON_PREFIX = 'nuvik-ribbon:'
@@ -42,6 +43,8 @@ function onLayerClick(
 ): void {
   // A chapter that is entered again gets a new layer, and the old one no longer answers.
   if (annotatedContent(reading, index)?.overlayer !== layer) return
+  // A tap beside an open note only closes it.
+  if (page.isFootNoteOpen?.()) return
   const [value, range] = layer.hitTest(event)
   if (!value || !range || SILENT_PREFIXES.some((prefix) => value.startsWith(prefix))) return
   event.preventDefault()

@@ -33,6 +33,9 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   const reader = await openInFrame(book)
   await reader.view().goTo(1)
   const dialog = reader.window.document.getElementById('footnote-dialog')!
+  const sentence = reader.chapter().doc.createRange()
+  sentence.selectNodeContents(reader.chapter().doc.querySelector('p')!.lastChild!)
+  reader.send('addHighlight', { cfi: reader.view().getCFI(1, sentence) })
   await tapReference(reader)
   await expect.poll(() => dialog.style.display).toBe('block')
 
@@ -55,7 +58,8 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   // No scrolling leads from the note into the chapters around it.
   expect(note.view().renderer.getContents()).toHaveLength(1)
 
-  await tap([window.innerWidth / 2, window.innerHeight - 80])
+  // A highlight under the tap does not answer it.
+  await tap(placeOf(reader, 'boat'))
   await reader.next('onFootnoteClose')
   expect(dialog.style.display).toBe('none')
 })
