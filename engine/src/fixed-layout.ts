@@ -1,6 +1,7 @@
 import { loadPage, type PageFrame } from './fixed-layout/pageFrame'
 import { DEFAULT_SIZE, type PageSize, pageSizeOf } from './fixed-layout/pageSize'
 import { buildSpreads, type Spread } from './fixed-layout/spreads'
+import { listenToSwipes } from './fixed-layout/swipes'
 import type {
   BookRendition,
   EngineBook,
@@ -33,6 +34,11 @@ export class FixedLayout extends HTMLElement implements Renderer {
   #wanted: { spread: number; side: PageSide } = { spread: -1, side: 'center' }
   #shown: { spread: number; side: PageSide; pages: ShownPage[] } | null = null
   #loading = new AbortController()
+  /** Phones have no keys, and without swiping the app shows buttons instead. */
+  readonly #onSwipe = (direction: 'left' | 'right') => {
+    if (this.hasAttribute('no-swipe')) return
+    void this.#turn((direction === 'left') === this.rtl ? -1 : 1)
+  }
 
   constructor() {
     super()
@@ -42,6 +48,7 @@ export class FixedLayout extends HTMLElement implements Renderer {
     }`
     this.#root.append(style)
     this.#sizeObserver.observe(this)
+    listenToSwipes(this, this.#onSwipe)
   }
 
   open(book: EngineBook): void {
@@ -157,6 +164,7 @@ export class FixedLayout extends HTMLElement implements Renderer {
       pages.push(page)
       if (signal.aborted) break
       if (!page.doc || !section) continue
+      listenToSwipes(page.doc, this.#onSwipe)
       this.#emit('load', { doc: page.doc, index: this.book!.sections.indexOf(section) })
       page.size = pageSizeOf(page.doc, this.defaultViewport)
     }

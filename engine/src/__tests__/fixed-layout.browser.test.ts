@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEpub } from '../epub/__tests__/openEpub'
 import { FixedLayout } from '../fixed-layout'
+import { finger } from '../paginator/__tests__/finger'
 import type { EngineBook, EngineSection } from '../shared/book'
 import { View } from '../view'
 import { silentPicture } from './silentPicture'
@@ -133,6 +134,27 @@ test('on an upright screen pages turn one by one, however fast', async () => {
   ])
   renderer.destroy()
   await vi.waitFor(() => expect([...held.values()].every((count) => count === 0)).toBe(true))
+})
+
+test.each([
+  ['a finger to the left turns on', {}, [200, 100], 1],
+  ['and to the right in a book that runs that way', { dir: 'rtl' }, [100, 200], 1],
+  ['a finger down the page turns nothing', {}, [200, 180], 0],
+] as const)('%s', async (_, book, [from, to], expected) => {
+  const { renderer, screen } = openBook(PORTRAIT, [{}, {}, {}], book)
+  const swipe = async (start: number, end: number) => {
+    await finger.down([start, 100])
+    await finger.drag([start, 100], [end, 160])
+    await finger.up()
+  }
+  await renderer.goTo({ index: 0 })
+  await swipe(from, to)
+  await vi.waitFor(() => expect(screen().map(([index]) => index)).toEqual([expected]))
+  await swipe(to, from)
+  await vi.waitFor(() => expect(screen().map(([index]) => index)).toEqual([0]))
+  renderer.setAttribute('no-swipe', '')
+  await swipe(from, to)
+  expect(screen().map(([index]) => index)).toEqual([0])
 })
 
 test.each([

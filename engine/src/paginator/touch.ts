@@ -1,4 +1,5 @@
 import type { RendererEvents, TouchState } from '../shared/renderer'
+import { hasSelection } from '../shared/selection'
 import { cardLayer } from './cardMode'
 import { currentPage, isScrolled, scrollAxis } from './flow'
 import { setTouchAction } from './layoutPass'
@@ -7,13 +8,6 @@ import { pullDirection, turnPage } from './pageTurns'
 import { send, settle, showsText } from './settle'
 import { settleSwipe, snap } from './snap'
 import type { PaginatorState } from './state'
-
-declare global {
-  interface Window {
-    /** The selection that the page controller keeps while its handles are shown. */
-    __nuvikCustomSel?: { active?: boolean }
-  }
-}
 
 /** A finger that moves less than this has not chosen a direction. */
 const LOCK_DISTANCE = 5
@@ -208,11 +202,6 @@ function resend(
     touchState: state.touch.sequence,
   }
   send(state, name, detail, { bubbles: true, composed: true })
-}
-
-/** Selecting text, with the system's handles or the reader's own, never moves the page. */
-function hasSelection(): boolean {
-  return !!window.getSelection()?.toString() || !!window.__nuvikCustomSel?.active
 }
 
 function isCovered({ jump }: PaginatorState): boolean {

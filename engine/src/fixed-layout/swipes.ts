@@ -1,0 +1,38 @@
+import { hasSelection } from '../shared/selection'
+
+/** In pixels of the screen; less is a tap of an unsteady finger. */
+const SHORTEST_SWIPE = 40
+
+/** Tells where one finger has swiped to, on the pages as well as beside them. */
+export function listenToSwipes(
+  target: EventTarget,
+  answer: (direction: 'left' | 'right') => void,
+): void {
+  let start: Touch | undefined
+  const listen = (name: string, handle: (event: TouchEvent) => void) =>
+    target.addEventListener(name, (event) => handle(event as TouchEvent), { passive: false })
+  /** How far the finger has gone to the right, or 0 when it means something else. */
+  const distance = ({ changedTouches: [point] }: TouchEvent): number => {
+    if (!start || !point || hasSelection()) return 0
+    const x = point.screenX - start.screenX
+    return Math.abs(x) > Math.abs(point.screenY - start.screenY) ? x : 0
+  }
+
+  listen('touchstart', ({ touches }) => {
+    // Two fingers zoom, and then one looks around.
+    const isZoomed = (window.visualViewport?.scale ?? 1) > 1
+    start = touches.length === 1 && !isZoomed ? touches[0] : undefined
+  })
+  listen('touchmove', (event) => {
+    // The browser would take the swipe for a way back out of the book.
+    if (distance(event) !== 0 && event.cancelable) event.preventDefault()
+  })
+  listen('touchend', (event) => {
+    const x = distance(event)
+    start = undefined
+    if (Math.abs(x) >= SHORTEST_SWIPE) answer(x < 0 ? 'left' : 'right')
+  })
+  listen('touchcancel', () => {
+    start = undefined
+  })
+}
