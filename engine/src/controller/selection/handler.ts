@@ -34,11 +34,20 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   if (!view.isFixedLayout) listenForAutoPage(view, doc, index)
 }
 
+/**
+ * Phones and tablets of Apple send clicks only from what looks as if it could be clicked: without the
+ * pointer a tap on a word would never reach the listeners of its document.
+ */
+const TAPPABLE_TEXT = `@media (pointer: coarse) {
+  html { cursor: pointer; -webkit-tap-highlight-color: transparent }
+}`
+
 /** On Android the page draws selections itself. */
 export function ensureSelectionCss(doc: Document): void {
-  const value = selectionPlatform() === 'android' ? 'none' : 'text'
+  const platform = selectionPlatform()
+  const value = platform === 'android' ? 'none' : 'text'
   const css = `body { -webkit-user-select: ${value}; user-select: ${value} }`
-  addStyleOnce(doc, 'nuvik-selection-style', css)
+  addStyleOnce(doc, 'nuvik-selection-style', platform === 'apple' ? css + TAPPABLE_TEXT : css)
 }
 
 /**
