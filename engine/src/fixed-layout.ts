@@ -34,9 +34,9 @@ export class FixedLayout extends HTMLElement implements Renderer {
   #wanted: { spread: number; side: PageSide } = { spread: -1, side: 'center' }
   #shown: { spread: number; side: PageSide; pages: ShownPage[] } | null = null
   #loading = new AbortController()
-  /** Phones have no keys, and without swiping the app shows buttons instead. */
+  /** Phones have no keys. Without swiping the app shows buttons instead, and a note stands alone. */
   readonly #onSwipe = (direction: 'left' | 'right') => {
-    if (this.hasAttribute('no-swipe')) return
+    if (this.hasAttribute('no-swipe') || this.hasAttribute('single-chapter')) return
     void this.#turn((direction === 'left') === this.rtl ? -1 : 1)
   }
 

@@ -157,6 +157,25 @@ test.each([
   expect(screen().map(([index]) => index)).toEqual([0])
 })
 
+test('an unsteady finger still taps', async () => {
+  const { renderer } = openBook(PORTRAIT, [{}, {}])
+  await renderer.goTo({ index: 0 })
+  const [{ doc }] = renderer.getContents() as [{ doc: Document }]
+  const moves: boolean[] = []
+  doc.addEventListener('touchmove', (event) => moves.push(event.defaultPrevented))
+  const touch = (name: string, x: number) => {
+    const point = new Touch({ identifier: 1, target: doc.body, screenX: x, screenY: 100 })
+    const touches = name === 'touchend' ? [] : [point]
+    const init = { touches, changedTouches: [point], bubbles: true, cancelable: true }
+    doc.body.dispatchEvent(new TouchEvent(name, init))
+  }
+  touch('touchstart', 100)
+  for (const x of [103, 97, 90]) touch('touchmove', x)
+  touch('touchend', 90)
+  expect(moves).toEqual([false, false, true])
+  expect(renderer.index).toBe(0)
+})
+
 test.each([
   ['its own words', '<meta name="viewport" content="width = 300; height=150"/>', {}, [600, 300]],
   ['the size of the book', '<title/>', { viewport: 'width=300, height=150' }, [600, 300]],

@@ -2,6 +2,8 @@ import { hasSelection } from '../shared/selection'
 
 /** In pixels of the screen; less is a tap of an unsteady finger. */
 const SHORTEST_SWIPE = 40
+/** No finger taps without moving at all, and a move that is prevented takes the click away. */
+const TAP_TOLERANCE = 5
 
 /** Tells where one finger has swiped to, on the pages as well as beside them. */
 export function listenToSwipes(
@@ -15,7 +17,8 @@ export function listenToSwipes(
   const distance = ({ changedTouches: [point] }: TouchEvent): number => {
     if (!start || !point || hasSelection()) return 0
     const x = point.screenX - start.screenX
-    return Math.abs(x) > Math.abs(point.screenY - start.screenY) ? x : 0
+    const y = point.screenY - start.screenY
+    return Math.abs(x) > Math.max(TAP_TOLERANCE, Math.abs(y)) ? x : 0
   }
 
   listen('touchstart', ({ touches }) => {
