@@ -7,12 +7,25 @@ import {
   TEXT_PICTURE_CLASS,
 } from './readingStyles'
 
+const HEADINGS = 'h1, h2, h3, h4, h5, h6'
+
 /** Text that the reading styles leave in the colour of the book. */
-const BOOK_COLOURED = `h1, h2, h3, h4, h5, h6, blockquote, blockquote p, td, th, dt, caption, figcaption,
+const BOOK_COLOURED = `${HEADINGS}, blockquote, blockquote p, td, th, dt, caption, figcaption,
   pre, code, div:not(:has(p, div, table)), span, b, strong, i, em`
 
 /** Of 255; darker text can hardly be read on a dark page. */
 const DARK_BELOW = 100
+
+const SIDES = [
+  'margin-inline-start',
+  'margin-inline-end',
+  'padding-inline-start',
+  'padding-inline-end',
+]
+
+/** In em: what a headline needs to show whole words, and what it can spare on any screen. */
+const READABLE_WIDTH = 8
+const HARMLESS_SIDES = 3
 
 const marked = new WeakSet<Document>()
 
@@ -21,6 +34,7 @@ export function markLooks(doc: Document): void {
   if (marked.has(doc)) return
   marked.add(doc)
   markPicturesInText(doc)
+  limitSides(doc)
   markColours(doc)
 }
 
@@ -51,6 +65,36 @@ function markColours(doc: Document): void {
   }
   // Not before all are known, or the browser would compute styles anew for each.
   for (const [element, name] of found) element.classList.add(name)
+}
+
+/**
+ * Margins in em grow with the type of a headline, until a narrow page has no room left for its words.
+ * They give way there, each by its share, and stay as the book has them on a page that is wide enough.
+ */
+function limitSides(doc: Document): void {
+  const limits: [HTMLElement, string, string][] = []
+  for (const element of doc.body?.querySelectorAll<HTMLElement>(`${HEADINGS}, p, div`) ?? []) {
+    const size = fontSizeOf(element)
+    const isHeadline = element.matches(HEADINGS) || size > fontSizeOf(element.parentElement!)
+    if (!isHeadline) continue
+    // Unlike the computed style, it tells lengths from shares of the page, which never grow too wide.
+    const styles = element.computedStyleMap?.()
+    const sides = SIDES.map((name) => {
+      const value = String(styles?.get(name))
+      return { name, width: value.endsWith('px') ? Number.parseFloat(value) / size : 0 }
+    }).filter(({ width }) => width > 0)
+    const total = sides.reduce((sum, { width }) => sum + width, 0)
+    if (total <= HARMLESS_SIDES) continue
+    for (const { name, width } of sides) {
+      const spare = `(100% - ${READABLE_WIDTH}em) * ${width / total}`
+      limits.push([element, name, `min(${width}em, max(0px, ${spare}))`])
+    }
+  }
+  for (const [element, name, value] of limits) element.style.setProperty(name, value)
+}
+
+function fontSizeOf(element: Element): number {
+  return Number.parseFloat(getComputedStyle(element).fontSize)
 }
 
 /** From 0 to 255; NaN for a colour that lets the page shine through. */

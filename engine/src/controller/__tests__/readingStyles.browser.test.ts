@@ -8,6 +8,7 @@ import type { ReaderStyle } from '../../protocol'
 const BODY = `<div id="wrapper">
 <h1 id="title">A chapter</h1>
 <h2 id="black" style="color: #000">Printed in black</h2>
+<h2 id="aside" style="margin-left: 10em">Set far to the right</h2>
 <p id="text">Plain text with <i id="italics">italics</i> and a <a id="link" href="chapter-2.xhtml">link</a>.</p>
 <div id="div-text">A paragraph in a <b>div</b>.</div>
 <p id="glyph">A small <img id="inline" src="../images/dot.png" alt=""/> picture in a sentence.</p>
@@ -58,6 +59,7 @@ test.each<[string, Partial<ReaderStyle>, Look[]]>([
       ['box', 'color', 'rgb(212, 212, 212)'],
       ['box', 'backgroundColor', 'rgba(128, 128, 128, 0.15)'],
       ['title', 'fontSize', '40px'],
+      ['aside', 'width', '240px'],
       ['quote', 'marginLeft', '30px'],
       ['text', 'fontSize', '20px'],
       ['text', 'fontFamily', 'Lora'],
