@@ -1,4 +1,4 @@
-import { cardWordOf } from '../db/cardWords'
+import { cardWordOf } from '../db/cards/cardWords'
 import type { CocaFrequencyTable } from '../vocab/cocaFrequency'
 import { lemmaCandidates } from '../vocab/cocaLemma'
 

@@ -1,5 +1,5 @@
-import { deleteArticle, getArticle } from '../db/articles'
-import { deleteBook } from '../db/bookTrash'
+import { deleteArticle, getArticle } from '../db/books/articles'
+import { deleteBook } from '../db/books/bookTrash'
 import { dateKey } from '../db/days'
 import { type DailyArticle, db } from '../db/schema'
 import { isAiEnabled } from './aiService'

@@ -22,19 +22,22 @@ export {
   markJudgmentDropped,
   pendingJudgments,
   putJudgment,
-} from './articleJudgments'
-export * from './articles'
-export * from './bookArchive'
-export * from './bookCaches'
-export * from './bookShelf'
-export * from './books'
-export * from './bookTrash'
-export * from './cardBack'
-export { deleteCard, deleteCards, deleteDeck } from './cardDeletion'
-export * from './cardified'
-export * from './cardLinks'
-export * from './cardSections'
-export * from './cardSummary'
+} from './books/articleJudgments'
+export * from './books/articles'
+export * from './books/bookArchive'
+export * from './books/bookCaches'
+export * from './books/bookShelf'
+export * from './books/books'
+export * from './books/bookTrash'
+export * from './books/progress'
+export * from './books/readingExposure'
+export * from './books/readingTime'
+export * from './cards/cardBack'
+export { deleteCard, deleteCards, deleteDeck } from './cards/cardDeletion'
+export * from './cards/cardified'
+export * from './cards/cardLinks'
+export * from './cards/cardSections'
+export * from './cards/cardSummary'
 export {
   addCard,
   type CardDetail,
@@ -43,16 +46,19 @@ export {
   fetchCardDetail,
   getCardsByDeckPaginated,
   updateCard,
-} from './cards'
-export { cardWordOf, frontFirstLine, numberDuplicateCardWords } from './cardWords'
+} from './cards/cards'
+export { cardWordOf, frontFirstLine, numberDuplicateCardWords } from './cards/cardWords'
+export * from './cards/noteFront'
 export {
-  type DailyStudyPlan,
-  type DueCards,
-  dailyInit,
-  getDueCardsForDeckIds,
-} from './dailyQueue'
-export * from './dailySession'
-export * from './dailyStats'
+  type CardifyAction,
+  createCardFromSelections,
+  type QuickCard,
+  type QuickCardPayload,
+  quickCardFromLookup,
+  type SenseSelection,
+  undoCardifyAction,
+  undoQuickCard,
+} from './cards/wordCards'
 export * from './days'
 export {
   createRootResolver,
@@ -60,32 +66,40 @@ export {
   getDisplayName,
   getParentName,
   resolveRootDeckId,
-} from './deckPaths'
-export * from './deckStats'
-export * from './decks'
-export * from './deckTree'
+} from './decks/deckPaths'
+export * from './decks/deckStats'
+export * from './decks/decks'
+export * from './decks/deckTree'
+export * from './decks/packages'
+export * from './decks/studyScope'
+export * from './decks/wordbooks'
 export * from './deviceId'
-export * from './dueForecast'
-export * from './fillerCandidates'
-export * from './linkTypes'
 export * from './media'
-export * from './newCards'
-export * from './noteFront'
-export { buildRedistributedByDay, parseRedistributedIds } from './overdue'
-export * from './packages'
-export * from './pairNotes'
-export * from './progress'
-export * from './pronunciation'
-export * from './rating'
-export * from './readingExposure'
-export * from './readingTime'
-export * from './reviewLog'
 export * from './schema'
 export * from './settings'
-export * from './spotChecks'
-export * from './stagedWordDeletion'
-export * from './stagedWordFilters'
-export * from './stagedWordSearch'
+export {
+  type DailyStudyPlan,
+  type DueCards,
+  dailyInit,
+  getDueCardsForDeckIds,
+} from './study/dailyQueue'
+export * from './study/dailySession'
+export * from './study/dailyStats'
+export * from './study/dueForecast'
+export * from './study/fillerCandidates'
+export * from './study/newCards'
+export { buildRedistributedByDay, parseRedistributedIds } from './study/overdue'
+export * from './study/rating'
+export * from './study/reviewLog'
+export * from './study/todayReview'
+export * from './study/workload'
+export * from './words/linkTypes'
+export * from './words/pairNotes'
+export * from './words/pronunciation'
+export * from './words/spotChecks'
+export * from './words/stagedWordDeletion'
+export * from './words/stagedWordFilters'
+export * from './words/stagedWordSearch'
 export {
   addStagedWord,
   getStagedWordHistory,
@@ -97,21 +111,8 @@ export {
   setHighlightInReaderForWord,
   updateStagedWordSnapshot,
   type WordMarkEntry,
-} from './stagedWords'
-export * from './studyScope'
-export * from './todayReview'
-export * from './vocabLog'
-export * from './wordbooks'
-export {
-  type CardifyAction,
-  createCardFromSelections,
-  type QuickCard,
-  type QuickCardPayload,
-  quickCardFromLookup,
-  type SenseSelection,
-  undoCardifyAction,
-  undoQuickCard,
-} from './wordCards'
+} from './words/stagedWords'
+export * from './words/vocabLog'
 export {
   addWordLink,
   emptyLinks,
@@ -121,6 +122,5 @@ export {
   removeIncomingWordLinks,
   removeWordLink,
   type WordLinksByType,
-} from './wordLinks'
-export * from './wordNotes'
-export * from './workload'
+} from './words/wordLinks'
+export * from './words/wordNotes'

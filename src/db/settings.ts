@@ -3,7 +3,7 @@ import {
   type CardBackSection,
   normalizeHiddenSections,
   normalizeSectionOrder,
-} from './cardSections'
+} from './cards/cardSections'
 import { db } from './schema'
 
 /** The text stored under a key, or null when nothing is. */

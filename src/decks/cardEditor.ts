@@ -1,4 +1,4 @@
-import { parseCardBack, parseStoredDefinitions } from '../db/cardBack'
+import { parseCardBack, parseStoredDefinitions } from '../db/cards/cardBack'
 import type { Card, CardDefinition, WordLinkGroup } from '../db/schema'
 import type { SenseCandidateGroup } from '../dictionary/senseCandidates'
 import { collapseLower } from '../utils/foldText'

@@ -2,7 +2,7 @@ import {
   getPronunciationAudioUrl,
   type PronunciationFailure,
   ttsFailureKind,
-} from '../db/pronunciation'
+} from '../db/words/pronunciation'
 
 export { ttsFailureKind as pronunciationFailureKind }
 

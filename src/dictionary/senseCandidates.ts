@@ -1,5 +1,5 @@
 import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
-import { addStagedWord, normalizeWord } from '../db/stagedWords'
+import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
 import {
   type DictEntry,
   type ExampleItem,

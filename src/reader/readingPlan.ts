@@ -1,4 +1,4 @@
-import { bookDataToArrayBuffer } from '../db/books'
+import { bookDataToArrayBuffer } from '../db/books/books'
 import { type Book, type BookReadingPlan, db, type EpubProgress } from '../db/schema'
 import { analysisOf } from '../vocab/bookAnalysis'
 import {

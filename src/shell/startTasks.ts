@@ -8,7 +8,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   },
   {
     afterMs: 2000,
-    run: async () => (await import('../db/bookTrash')).runTrashRetention(),
+    run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
   },
 ]
 

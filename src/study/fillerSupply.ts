@@ -1,12 +1,12 @@
-import { getDecks } from '../db/decks'
+import { getDecks } from '../db/decks/decks'
+import type { Card } from '../db/schema'
 import {
   buildFillerScope,
   FILLER_PAGE_SIZE,
   type FillerScope,
   type FillerSource,
   fetchFillerCandidates,
-} from '../db/fillerCandidates'
-import type { Card } from '../db/schema'
+} from '../db/study/fillerCandidates'
 import {
   FILLER_SOURCES,
   fillerBatchSize,

@@ -1,6 +1,6 @@
 import { isCardDue } from '../db/days'
-import type { FillerSource } from '../db/fillerCandidates'
 import { type Card, CardQueue, CardType } from '../db/schema'
+import type { FillerSource } from '../db/study/fillerCandidates'
 
 /** Where filler cards come from, in the order in which the sources are tried. */
 export const FILLER_SOURCES: readonly FillerSource[] = ['future', 'mature']

@@ -1,6 +1,6 @@
-import { type LinkTypeMeta, linkTypeMetaOf } from '../db/linkTypes'
-import { pairKeyString } from '../db/pairNotes'
 import type { WordLinkGroup } from '../db/schema'
+import { type LinkTypeMeta, linkTypeMetaOf } from '../db/words/linkTypes'
+import { pairKeyString } from '../db/words/pairNotes'
 import { parseJson } from '../utils/json'
 
 type LinkItem = WordLinkGroup['items'][number]

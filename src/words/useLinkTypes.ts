@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
+import { getSetting } from '../db/settings'
 import {
   CUSTOM_LINK_TYPES_KEY,
   catalogOfLinkTypes,
   type LinkTypeMeta,
   parseCustomLinkTypes,
-} from '../db/linkTypes'
-import { getSetting } from '../db/settings'
+} from '../db/words/linkTypes'
 import { useLiveStoreQuery } from '../shell/useLiveStoreQuery'
 
 /** All link types in the order of display, and how each is shown. */

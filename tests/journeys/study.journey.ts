@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
-import { schedulingFieldsOf } from '../../src/db/rating'
 import { type Card, CardType, type RevlogEntry, type SchedulingFields } from '../../src/db/records'
+import { schedulingFieldsOf } from '../../src/db/study/rating'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildSummaryHtml } from '../../db/cardSummary'
+import { buildSummaryHtml } from '../../db/cards/cardSummary'
 import {
   cardToEditState,
   editStateKey,

@@ -2,11 +2,11 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
 import { CardType, db, setSetting } from '../../db/database'
-import { fetchFillerCandidates } from '../../db/fillerCandidates'
 import type { Card } from '../../db/schema'
+import { fetchFillerCandidates } from '../../db/study/fillerCandidates'
 import { useStudySession } from '../useStudySession'
 
-vi.mock('../../db/fillerCandidates', { spy: true })
+vi.mock('../../db/study/fillerCandidates', { spy: true })
 
 let session: ReturnType<typeof useStudySession>
 

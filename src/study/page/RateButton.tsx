@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { formatInterval } from '../../db/scheduler'
+import { formatInterval } from '../../db/study/scheduler'
 import { classNames } from '../../utils/classNames'
 import './rateButton.css'
 

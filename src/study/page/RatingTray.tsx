@@ -1,5 +1,5 @@
-import { previewIntervals } from '../../db/scheduler'
 import type { Card } from '../../db/schema'
+import { previewIntervals } from '../../db/study/scheduler'
 import { RateButton } from './RateButton'
 import { RATINGS } from './ratings'
 

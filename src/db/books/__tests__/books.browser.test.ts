@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import {
+  addEpubBookmark,
+  addStagedWord,
+  addWordLink,
+  type Book,
+  bookDataToArrayBuffer,
+  type CachedBook,
+  countTrashed,
+  db,
+  deleteEpubBookmark,
+  emptyTrash,
+  findBookByTitleAuthor,
+  getAllShelfEntries,
+  getBook,
+  getBookDataCache,
+  getBookObjectUrl,
+  getEpubBookmarks,
+  getEpubProgress,
+  getShelfBooks,
+  getTrashedBooks,
+  purgeBook,
+  putBookDataCache,
+  putBookObjectUrl,
+  rebuildBookShelf,
+  recordWordLookup,
+  restoreBook,
+  restoreEpubBookmark,
+  runTrashRetention,
+  saveEpub,
+  saveEpubProgress,
+  setTrashRetentionDays,
+  syncShelfEntry,
+  touchBookOpened,
+  trashBook,
+  upsertReadingTime,
+} from '../../database'
+
+const day = 86_400_000
+const meta = { title: 'Emma', author: 'Jane Austen', coverUrl: 'data:,x' }
+const textOf = async (id: number) => new Response((await getBook(id))!.data).text()
+
+beforeEach(() => Promise.all(db.tables.map((table) => table.clear())))
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('a book goes to the trash and comes back, with its file when that was dropped', async () => {
+  const id = await saveEpub(new File(['old'], 'emma.epub'), meta)
+  await touchBookOpened(id)
+  expect(await getShelfBooks()).toMatchObject([{ id, cover: 'data:,x', deletedAt: 0 }])
+  expect(await findBookByTitleAuthor('Emma', 'jane austen', 'epub')).toMatchObject({ id, size: 3 })
+  expect(await findBookByTitleAuthor('Emma', 'jane austen', 'txt')).toBeNull()
+
+  await trashBook(id)
+  expect([await getShelfBooks(), await countTrashed()]).toEqual([[], 1])
+  expect(await getAllShelfEntries()).toHaveLength(1)
+  await restoreBook(id)
+  expect([await getShelfBooks(), await getTrashedBooks()]).toMatchObject([[{ id }], []])
+
+  await trashBook(id, { dropFile: true })
+  expect(await textOf(id)).toBe('')
+  await expect(restoreBook(id)).rejects.toThrow('恢复需要重新选择 EPUB 文件')
+  await expect(restoreBook(99)).rejects.toThrow('书籍不存在')
+
+  const revoked = vi.spyOn(URL, 'revokeObjectURL')
+  putBookObjectUrl(id, 'blob:old', 3)
+  putBookDataCache(id, { meta: (await getBook(id))!, data: new ArrayBuffer(3) })
+  await db.bookAnalysis.put({ bookId: id } as never)
+  await restoreBook(id, await bookDataToArrayBuffer(new Blob(['newer'])))
+  expect([await textOf(id), (await getBook(id))?.size]).toEqual(['newer', 5])
+  expect([getBookObjectUrl(id), getBookDataCache(id)]).toEqual([undefined, undefined])
+  expect(revoked).toHaveBeenCalledWith('blob:old')
+  expect(await db.bookAnalysis.count()).toBe(0)
+})
+
+test('the shelf lists only books of the user, whatever it held before', async () => {
+  const articleId = await db.books.add({ ...meta, source: 'article' } as Book)
+  const ownId = await db.books.add({ ...meta, addedAt: 1 } as Book)
+  await db.bookShelf.put({ id: articleId, title: 'stray', addedAt: 1 } as never)
+  await syncShelfEntry(articleId)
+  expect(await getAllShelfEntries()).toEqual([])
+  await db.bookShelf.put({ id: 99, title: 'stray', addedAt: 1 } as never)
+  await rebuildBookShelf()
+  expect(await getAllShelfEntries()).toMatchObject([{ id: ownId }])
+})
+
+test('a book last opened in a former version keeps that time on the shelf', async () => {
+  const id = await saveEpub(new File([''], 'emma.epub'), meta)
+  await db.bookShelf.update(id, { lastOpenedAt: 7 })
+  await trashBook(id)
+  await restoreBook(id)
+  expect(await getShelfBooks()).toMatchObject([{ id, lastOpenedAt: 7 }])
+  await rebuildBookShelf()
+  expect(await getShelfBooks()).toMatchObject([{ id, lastOpenedAt: 7 }])
+  await touchBookOpened(id)
+  await rebuildBookShelf()
+  expect((await getShelfBooks())[0]?.lastOpenedAt).toBeGreaterThan(7)
+})
+
+test('purging takes everything of the book but its cards, and nothing of others', async () => {
+  const [id, other] = await Promise.all([
+    saveEpub(new File([''], 'a.epub'), meta),
+    saveEpub(new File([''], 'b.epub'), { ...meta, title: 'Persuasion' }),
+  ])
+  for (const bookId of [id, other]) {
+    const slice = { dateKey: '2024-05-01', hour: 9, deltaMs: 5, isNewSession: true }
+    await upsertReadingTime(bookId, [slice])
+    await saveEpubProgress(bookId, { cfi: 'x' } as never)
+    await recordWordLookup('run', bookId)
+    await db.bookAnalysis.put({ bookId } as never)
+    const word = await addStagedWord(makeSavedWord({ bookId }))
+    await addWordLink(word, 'dash', 'synonym')
+  }
+  await db.cards.add({ front: 'run', source: 'Emma' } as never)
+  await purgeBook(id)
+  const left = await Promise.all(db.tables.map(async (table) => [table.name, await table.count()]))
+  expect(Object.fromEntries(left.filter(([, count]) => count))).toEqual({
+    books: 1,
+    bookShelf: 1,
+    epubProgress: 1,
+    wordLookups: 1,
+    bookAnalysis: 1,
+    readingSessions: 1,
+    readingHourly: 1,
+    stagedWords: 1,
+    wordLinkItems: 1,
+    cards: 1,
+  })
+  expect(await getBook(other)).toBeDefined()
+})
+
+test('the trash empties itself only after the chosen time', async () => {
+  const now = Date.now()
+  const trashed = [now - 7 * day - 1, now - 7 * day, 0]
+  await db.books.bulkAdd(trashed.map((deletedAt) => ({ ...meta, deletedAt }) as Book))
+  await setTrashRetentionDays(0)
+  expect(await runTrashRetention(now)).toBe(0)
+  await setTrashRetentionDays(7)
+  expect(await runTrashRetention(now)).toBe(1)
+  expect(await emptyTrash()).toBe(1)
+  expect(await db.books.count()).toBe(1)
+})
+
+test('a replaced address is revoked, the same one put again is not', () => {
+  const revoked = vi.spyOn(URL, 'revokeObjectURL')
+  putBookObjectUrl(1, 'blob:a', 5)
+  putBookObjectUrl(1, 'blob:a', 5)
+  expect(revoked).not.toHaveBeenCalled()
+  putBookObjectUrl(1, 'blob:b', 5)
+  expect(revoked.mock.calls).toEqual([['blob:a']])
+  putBookObjectUrl(2, 'blob:c', 60 * 1024 * 1024)
+  expect(revoked.mock.calls).toEqual([['blob:a'], ['blob:b']])
+  expect([getBookObjectUrl(1), getBookObjectUrl(2)]).toEqual([undefined, 'blob:c'])
+})
+
+test('only as many opened books as fit are kept in memory', () => {
+  const book = { meta: {}, data: { byteLength: 25 * 1024 * 1024 } } as CachedBook
+  for (const id of [1, 2]) putBookDataCache(id, book)
+  getBookDataCache(1)
+  putBookDataCache(3, book)
+  expect([1, 2, 3].map((id) => getBookDataCache(id) !== undefined)).toEqual([true, false, true])
+})
+
+test('a saved position replaces all of the earlier one, a deleted bookmark comes back', async () => {
+  const location = {
+    cfi: 'a',
+    percentage: 0.5,
+    chapterTitle: 'I',
+    bookCurrentPage: 1,
+    bookTotalPages: 2,
+  }
+  await saveEpubProgress(1, { ...location, scrollTop: 50 })
+  await saveEpubProgress(1, { ...location, cfi: 'b' })
+  expect(await getEpubProgress(1)).toMatchObject({ cfi: 'b', scrollTop: undefined })
+  expect(await getEpubProgress(2)).toBeNull()
+
+  const place = { chapterHref: 'x', chapterTitle: 'I', pageAtSave: null, chapterFraction: null }
+  const id = await addEpubBookmark({ bookId: 1, cfi: 'a', ...place })
+  const saved = await getEpubBookmarks(1)
+  await deleteEpubBookmark(id)
+  expect(await getEpubBookmarks(1)).toEqual([])
+  await restoreEpubBookmark(saved[0]!)
+  expect(await getEpubBookmarks(1)).toEqual(saved)
+})

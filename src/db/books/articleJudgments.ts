@@ -1,0 +1,86 @@
+import { type ArticleJudgment, db, type NewRecord } from '../schema'
+import { getSetting } from '../settings'
+import { rateCard } from '../study/rating'
+
+/** How many judgments a run applied as ratings, dropped, or found without a card. */
+export interface AppliedJudgments {
+  applied: number
+  dropped: number
+  noCard: number
+}
+
+/** What a judgment counts as when its word's card is rated. */
+const EASE_OF_RATING = new Map<ArticleJudgment['rating'], number>([
+  ['again', 0],
+  ['hard', 2],
+])
+
+let running: Promise<AppliedJudgments> | undefined
+
+export function putJudgment(judgment: NewRecord<ArticleJudgment>): Promise<number> {
+  return db.articleJudgments.put(judgment)
+}
+
+export function listJudgmentsByDate(dateKey: string): Promise<ArticleJudgment[]> {
+  return db.articleJudgments.where('dateKey').equals(dateKey).toArray()
+}
+
+/** The judgments that were neither applied nor dropped. */
+export function pendingJudgments(): Promise<ArticleJudgment[]> {
+  return db.articleJudgments
+    .where('applied')
+    .equals(0)
+    .filter(({ dropped }) => dropped === 0)
+    .toArray()
+}
+
+export async function markJudgmentApplied(id: number, appliedAt: number): Promise<void> {
+  await db.articleJudgments.update(id, { applied: 1, appliedAt })
+}
+
+export async function markJudgmentDropped(id: number): Promise<void> {
+  await db.articleJudgments.update(id, { applied: 0, dropped: 1 })
+}
+
+/** Rates the cards of judged words; a call during a run shares its result. */
+export function applyPendingArticleJudgments(now = Date.now()): Promise<AppliedJudgments> {
+  running ??= applyArticleJudgments(now).finally(() => {
+    running = undefined
+  })
+  return running
+}
+
+async function applyArticleJudgments(now: number): Promise<AppliedJudgments> {
+  const result = { applied: 0, dropped: 0, noCard: 0 }
+  if ((await getSetting('article_judgment_enabled')) === 'false') return result
+  for (const judgment of await pendingJudgments()) {
+    // Rating and mark belong together, or a closed page would have the card rated twice.
+    const outcome = await db.transaction('rw', db.cards, db.revlogs, db.articleJudgments, () =>
+      applyJudgment(judgment, now),
+    )
+    if (outcome) result[outcome] += 1
+  }
+  return result
+}
+
+async function applyJudgment(
+  { id, cardId, rating, judgedAt }: ArticleJudgment,
+  now: number,
+): Promise<keyof AppliedJudgments | undefined> {
+  if (typeof cardId !== 'number') {
+    await markJudgmentApplied(id, now)
+    return 'noCard'
+  }
+  const card = await db.cards.get(cardId)
+  const logs = db.revlogs.where('cardId').equals(cardId)
+  const studiedSince = await logs.filter(({ reviewAt }) => reviewAt > judgedAt).count()
+  // A suspended card was put away for good and must not come back through an article.
+  if (!card || card.nextReviewAt === -1 || studiedSince) {
+    await markJudgmentDropped(id)
+    return 'dropped'
+  }
+  const ease = EASE_OF_RATING.get(rating)
+  if (ease !== undefined) await rateCard(card, ease, now, { source: 'article' })
+  await markJudgmentApplied(id, now)
+  return ease === undefined ? undefined : 'applied'
+}

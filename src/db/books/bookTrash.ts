@@ -1,0 +1,99 @@
+import { DAY_MS } from '../../utils/days'
+import { type Book, db, type StoredBytes } from '../schema'
+import { getTrashRetentionDays } from '../settings'
+import { deleteStagedWords } from '../words/stagedWordDeletion'
+import { dropBookCaches } from './bookCaches'
+import { syncShelfEntry } from './bookShelf'
+
+export function isTrashed({ deletedAt }: Pick<Book, 'deletedAt'>): boolean {
+  return (deletedAt ?? 0) > 0
+}
+
+/** Moves a book to the trash; its file can be dropped to make room, its notes stay. */
+export async function trashBook(
+  id: number,
+  { dropFile = false }: { dropFile?: boolean } = {},
+): Promise<void> {
+  const dropped = dropFile && { data: new Blob([]), fileDropped: true }
+  await db.transaction('rw', db.books, db.bookShelf, async () => {
+    await db.books.update(id, { deletedAt: Date.now(), ...dropped })
+    await syncShelfEntry(id)
+  })
+}
+
+export function getTrashedBooks(): Promise<Book[]> {
+  return trashedBooks().reverse().toArray()
+}
+
+export function countTrashed(): Promise<number> {
+  return trashedBooks().count()
+}
+
+/** Takes a book out of the trash; one whose file was dropped needs the file again. */
+export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void> {
+  const data = bytes && new Blob([bytes])
+  await db.transaction('rw', db.books, db.bookShelf, db.bookAnalysis, async () => {
+    const book = await db.books.get(id)
+    if (!book) throw new Error('书籍不存在')
+    if (book.fileDropped && !data) {
+      throw new Error('该条目已删除源文件，恢复需要重新选择 EPUB 文件')
+    }
+    const file = data && { data, size: data.size }
+    await db.books.update(id, { deletedAt: 0, fileDropped: false, ...file })
+    // Another edition: its words must be counted anew, or a reading plan would divide the old text.
+    if (data && data.size !== book.size) await db.bookAnalysis.delete(id)
+    await syncShelfEntry(id)
+  })
+  if (data) dropBookCaches(id)
+}
+
+/** Deletes a book with everything that belongs to it; cards made from its words stay. */
+export async function purgeBook(id: number): Promise<void> {
+  dropBookCaches(id)
+  // These two can be made again or are not used any more, so they may fail.
+  await db.bookAnalysis.delete(id).catch(() => {})
+  await db.pageCache.delete(String(id)).catch(() => {})
+  const keyedByBook = [db.books, db.bookShelf, db.epubProgress, db.bookReadingPlan]
+  const ofBook = [
+    db.epubHighlights,
+    db.epubBookmarks,
+    db.wordLookups,
+    db.readingExposure,
+    db.readingExposureUnits,
+    db.readingSessions,
+    db.readingHourly,
+  ]
+  const wordTables = [db.stagedWords, db.wordLinkItems, db.wordNoteItems]
+  await db.transaction('rw', [...keyedByBook, ...ofBook, ...wordTables], async () => {
+    await Promise.all(keyedByBook.map((table) => table.delete(id)))
+    await Promise.all(ofBook.map((table) => table.where('bookId').equals(id).delete()))
+    await deleteStagedWords(await db.stagedWords.where('bookId').equals(id).primaryKeys())
+  })
+}
+
+export { purgeBook as deleteBook }
+
+export async function purgeBooks(ids: number[]): Promise<void> {
+  for (const id of ids) await purgeBook(id)
+}
+
+/** Deletes all books in the trash and gives their number. */
+export async function emptyTrash(): Promise<number> {
+  const ids = await trashedBooks().primaryKeys()
+  await purgeBooks(ids)
+  return ids.length
+}
+
+/** Deletes the books that have been in the trash for too long and gives their number. */
+export async function runTrashRetention(now = Date.now()): Promise<number> {
+  const days = await getTrashRetentionDays()
+  if (!days) return 0
+  const cutoff = now - days * DAY_MS
+  const ids = await db.books.where('deletedAt').between(0, cutoff, false, false).primaryKeys()
+  await purgeBooks(ids)
+  return ids.length
+}
+
+function trashedBooks() {
+  return db.books.where('deletedAt').above(0)
+}

@@ -1,0 +1,58 @@
+import { type Book, bookFormatOf, db, type StoredBytes, shelfBookOf } from '../schema'
+
+export type BookImportMetadata = Pick<Book, 'title' | 'author' | 'coverUrl'> &
+  Partial<Pick<Book, 'coverThumbnail' | 'format' | 'encoding'>>
+
+/** Stores an imported book with its place on the shelf. */
+export async function saveEpub(file: File, meta: BookImportMetadata): Promise<number> {
+  const { title, author, coverUrl, coverThumbnail = '', format = 'epub', encoding } = meta
+  const book = {
+    title,
+    author,
+    coverUrl,
+    coverThumbnail,
+    filename: file.name,
+    // A copy, since the chosen file may change or go away.
+    data: new Blob([await file.arrayBuffer()]),
+    size: file.size,
+    addedAt: Date.now(),
+    format,
+    ...(encoding !== undefined && { encoding }),
+  }
+  return db.transaction('rw', db.books, db.bookShelf, async () => {
+    const id = await db.books.add(book)
+    await db.bookShelf.put(shelfBookOf({ ...book, id })!)
+    return id
+  })
+}
+
+export function getBook(id: number): Promise<Book | undefined> {
+  return db.books.get(id)
+}
+
+export async function findBookByTitleAuthor(
+  title: string,
+  author: string,
+  format?: Book['format'],
+): Promise<Book | null> {
+  const wanted = author.toLowerCase()
+  const book = await db.books
+    .where('title')
+    .equals(title)
+    .filter((other) => other.author.toLowerCase() === wanted)
+    .filter((other) => !format || bookFormatOf(other) === format)
+    .first()
+  return book ?? null
+}
+
+export async function bookDataToArrayBuffer(data: StoredBytes): Promise<ArrayBuffer> {
+  return data instanceof Blob ? data.arrayBuffer() : data
+}
+
+export async function touchBookOpened(id: number): Promise<void> {
+  const lastOpenedAt = Date.now()
+  await db.transaction('rw', db.books, db.bookShelf, async () => {
+    await db.books.update(id, { lastOpenedAt })
+    await db.bookShelf.update(id, { lastOpenedAt })
+  })
+}

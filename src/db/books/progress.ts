@@ -1,0 +1,58 @@
+import { db, type EpubBookmark, type EpubHighlight, type EpubProgress } from '../schema'
+
+/** Stores where a book was left, in place of the earlier position with all its fields. */
+export async function saveEpubProgress(
+  bookId: number,
+  location: Omit<EpubProgress, 'bookId' | 'updatedAt'>,
+): Promise<void> {
+  const { cfi, percentage, chapterTitle, bookCurrentPage, bookTotalPages } = location
+  const { fraction, scrollTop } = location
+  await db.epubProgress.put({
+    bookId,
+    cfi,
+    percentage,
+    chapterTitle,
+    bookCurrentPage,
+    bookTotalPages,
+    fraction,
+    scrollTop,
+    updatedAt: Date.now(),
+  })
+}
+
+export async function getEpubProgress(bookId: number): Promise<EpubProgress | null> {
+  return (await db.epubProgress.get(bookId)) ?? null
+}
+
+export function addHighlight(highlight: Omit<EpubHighlight, 'id' | 'createdAt'>): Promise<number> {
+  return db.epubHighlights.add({ ...highlight, createdAt: Date.now() })
+}
+
+export async function removeHighlight(id: number): Promise<void> {
+  await db.epubHighlights.delete(id)
+}
+
+export function getHighlights(bookId: number): Promise<EpubHighlight[]> {
+  return db.epubHighlights.where('bookId').equals(bookId).sortBy('createdAt')
+}
+
+export async function updateHighlightColor(id: number, color: string): Promise<void> {
+  await db.epubHighlights.update(id, { color })
+}
+
+export function addEpubBookmark(bookmark: Omit<EpubBookmark, 'id' | 'createdAt'>): Promise<number> {
+  return db.epubBookmarks.add({ ...bookmark, createdAt: Date.now() })
+}
+
+export async function deleteEpubBookmark(id: number): Promise<void> {
+  await db.epubBookmarks.delete(id)
+}
+
+export function getEpubBookmarks(bookId: number): Promise<EpubBookmark[]> {
+  return db.epubBookmarks.where('bookId').equals(bookId).toArray()
+}
+
+/** Brings a deleted bookmark back as it was. */
+export async function restoreEpubBookmark(bookmark: EpubBookmark): Promise<void> {
+  await db.epubBookmarks.put(bookmark)
+}

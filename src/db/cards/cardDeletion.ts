@@ -1,0 +1,86 @@
+import { isMasteredRevlog } from '../days'
+import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
+import { CardQueue, CardType, db, type RevlogEntry } from '../schema'
+import { deleteStagedWords } from '../words/stagedWordDeletion'
+import { cardIdsOfDecks } from './cards'
+
+/** Cards whose review log is read at once. */
+const DELETE_BATCH = 500
+
+/** Everything that a deletion of cards may change. */
+const affectedTables = [
+  db.cards,
+  db.decks,
+  db.revlogs,
+  db.stagedWords,
+  db.wordLinkItems,
+  db.wordNoteItems,
+]
+
+export function deleteCard(id: number): Promise<void> {
+  return deleteCards([id])
+}
+
+/** Deletes cards; the mastered ones are moved to the hidden archive with their review log. */
+export async function deleteCards(ids: number[]): Promise<void> {
+  if (!ids.length) return
+  await db.transaction('rw', affectedTables, () => archiveOrDelete(ids))
+}
+
+/** Deletes a deck with all decks below it and their cards. */
+export function deleteDeck(id: number): Promise<void> {
+  return db.transaction('rw', affectedTables, async () => {
+    const deckIds = [id, ...(await getDescendantDeckIds(id))]
+    await archiveOrDelete(await cardIdsOfDecks(deckIds))
+    await db.decks.bulkDelete(deckIds)
+  })
+}
+
+async function archiveOrDelete(ids: number[]): Promise<void> {
+  const mastered: number[] = []
+  const others: number[] = []
+  for (let start = 0; start < ids.length; start += DELETE_BATCH) {
+    const staleLogs: number[] = []
+    const batch = ids.slice(start, start + DELETE_BATCH)
+    const logsByCard = await Promise.all(batch.map(logsOf))
+    batch.forEach((id, index) => {
+      const logs = logsByCard[index]!
+      if (isMasteredRevlog(lastOf(logs))) {
+        mastered.push(id)
+      } else {
+        others.push(id)
+        staleLogs.push(...logs.map((log) => log.id))
+      }
+    })
+    await db.revlogs.bulkDelete(staleLogs)
+  }
+  await archiveCards(mastered)
+  await db.cards.bulkDelete(others)
+  await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })
+}
+
+async function archiveCards(ids: number[]): Promise<void> {
+  if (!ids.length) return
+  const changes = {
+    deckId: await ensureArchivedDeck(),
+    nextReviewAt: -1,
+    type: CardType.Review,
+    queue: CardQueue.Review,
+  }
+  await db.cards.bulkUpdate(ids.map((key) => ({ key, changes })))
+  await deleteStagedWords(await db.stagedWords.where('cardId').anyOf(ids).primaryKeys())
+}
+
+/** One query a card: a query for many cards would step through their entries one by one. */
+function logsOf(cardId: number): Promise<RevlogEntry[]> {
+  return db.revlogs.where('cardId').equals(cardId).toArray()
+}
+
+/** Unlike for the daily counts, a rating through an article decides here too. */
+function lastOf(logs: RevlogEntry[]): RevlogEntry | undefined {
+  let last: RevlogEntry | undefined
+  for (const log of logs) {
+    if (!last || log.reviewAt > last.reviewAt) last = log
+  }
+  return last
+}

@@ -1,0 +1,123 @@
+import Dexie from 'dexie'
+import { getDescendantDeckIds } from '../decks/decks'
+import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
+
+export interface CardPage {
+  cards: Card[]
+  hasMore: boolean
+  /** The cursor for the next page. */
+  lastId: number | null
+}
+
+export interface CardDetail {
+  card: Card | null
+  stats: CardRatingStats | null
+  history: Pick<RevlogEntry, 'id' | 'reviewAt' | 'ease'>[]
+}
+
+export interface CardRatingStats {
+  again: number
+  hard: number
+  good: number
+  easy: number
+  total: number
+  againRate: number
+  lastReviewAt: number
+  /** Ratings "again" since the last other one. */
+  consecutiveAgain: number
+}
+
+/** Adds a new card behind all other new ones and gives its id. */
+export function addCard(
+  deckId: number,
+  front: string,
+  back: string,
+  extra: Partial<Omit<Card, 'id' | 'deckId' | 'front' | 'back'>> = {},
+): Promise<number> {
+  return db.transaction('rw', db.cards, async () => {
+    const newCards = db.cards.where('[type+randomOrder]')
+    const last = await newCards
+      .between([CardType.New, Dexie.minKey], [CardType.New, Number.MAX_SAFE_INTEGER])
+      .last()
+    return db.cards.add({
+      deckId,
+      front,
+      back,
+      type: CardType.New,
+      queue: CardQueue.New,
+      interval: 0,
+      repetitions: 0,
+      lapses: 0,
+      easeFactor: 2.5,
+      stability: 0,
+      difficulty: 5,
+      learnStep: 0,
+      originalInterval: 0,
+      lastReviewAt: 0,
+      nextReviewAt: 0,
+      randomOrder: last ? last.randomOrder + 1 : 0,
+      ...extra,
+      createdAt: extra.createdAt ?? Date.now(),
+    })
+  })
+}
+
+export async function updateCard(id: number, changes: Partial<Omit<Card, 'id'>>): Promise<void> {
+  await db.cards.update(id, changes)
+}
+
+/** The cards of a deck and of all decks below it, newest first. */
+export async function getCardsByDeckPaginated(
+  deckId: number,
+  cursor?: number | null,
+  pageSize = 100,
+): Promise<CardPage> {
+  const ids = await cardIdsOfDecks([deckId, ...(await getDescendantDeckIds(deckId))])
+  const older = cursor == null ? ids : ids.filter((id) => id < cursor)
+  older.sort((a, b) => b - a)
+  const page = await db.cards.bulkGet(older.slice(0, pageSize))
+  const cards = page.filter((card) => card !== undefined)
+  return { cards, hasMore: older.length > pageSize, lastId: cards.at(-1)?.id ?? null }
+}
+
+export async function cardIdsOfDecks(deckIds: number[]): Promise<number[]> {
+  const ids = deckIds.map((deckId) => db.cards.where('deckId').equals(deckId).primaryKeys())
+  return (await Promise.all(ids)).flat()
+}
+
+/** Those of the cards that lie in the decks, told by keys alone: reading a card takes far longer. */
+export async function pickCardsOfDecks(cardIds: number[], deckIds: number[]): Promise<number[]> {
+  const inDecks = new Set(await cardIdsOfDecks(deckIds))
+  return cardIds.filter((id) => inDecks.has(id))
+}
+
+/** A card with what its review log tells; null without a usable id. */
+export async function fetchCardDetail(cardId?: number | null): Promise<CardDetail | null> {
+  if (!cardId || typeof cardId !== 'number') return null
+  const card = await db.cards.get(cardId)
+  if (!card) return { card: null, stats: null, history: [] }
+  const logs = await db.revlogs.where('cardId').equals(cardId).toArray()
+  logs.sort((a, b) => a.reviewAt - b.reviewAt || a.id - b.id)
+  return {
+    card,
+    stats: ratingStatsOf(logs),
+    history: logs.map(({ id, reviewAt, ease }) => ({ id, reviewAt, ease })),
+  }
+}
+
+function ratingStatsOf(logs: RevlogEntry[]): CardRatingStats {
+  const countOf = (ease: number) => logs.filter((log) => log.ease === ease).length
+  const [again, hard, good, easy] = [countOf(0), countOf(2), countOf(3), countOf(5)] as const
+  const total = again + hard + good + easy
+  const lastOther = logs.findLastIndex(({ ease }) => ease !== 0)
+  return {
+    again,
+    hard,
+    good,
+    easy,
+    total,
+    againRate: total ? again / total : 0,
+    lastReviewAt: logs.at(-1)?.reviewAt ?? 0,
+    consecutiveAgain: logs.length - 1 - lastOther,
+  }
+}

@@ -1,0 +1,175 @@
+import { dateKey } from '../days'
+import { ensureDeckForBook } from '../decks/decks'
+import { type CardDefinition, db, type StagedWord } from '../schema'
+import { getPronunciationUrl, pronunciationFileName } from '../words/pronunciation'
+import { deleteStagedWord } from '../words/stagedWordDeletion'
+import { type NewStagedWord, upsertStagedWord } from '../words/stagedWords'
+import { buildCardLinkInfo } from './cardLinks'
+import { buildSummaryHtml } from './cardSummary'
+import { addCard } from './cards'
+
+/** A sense that the user picked for a card. */
+export interface SenseSelection {
+  pos: string
+  text: string
+  exampleEn?: string
+  exampleZh?: string
+  senseNote?: string
+}
+
+/** A looked-up word with the sense that its card shows. */
+export type QuickCardPayload = NewStagedWord & { selection: SenseSelection }
+
+export interface QuickCard {
+  wordId: number
+  cardId: number
+  /** The saved word was made together with the card. */
+  excerptCreated: boolean
+  /** The card that the saved word had before. */
+  previousCardId?: number
+}
+
+/** A step on the page that makes cards from saved words. */
+export interface CardifyAction {
+  kind: 'card' | 'skip'
+  wordId: number
+  cardId?: number | null
+}
+
+/** What the making of a card reads and writes. */
+const cardTables = [
+  db.decks,
+  db.cards,
+  db.stagedWords,
+  db.wordLinkItems,
+  db.wordNoteItems,
+  db.wordPairNotes,
+  db.settings,
+]
+
+/** Saves a looked-up word and makes its card in one step; null when that failed. */
+export async function quickCardFromLookup({
+  selection,
+  ...word
+}: QuickCardPayload): Promise<QuickCard | null> {
+  try {
+    const card = await db.transaction('rw', cardTables, async () => {
+      const { id, created } = await upsertStagedWord(word)
+      const saved = (await db.stagedWords.get(id))!
+      const { cardId } = await makeCard(saved, [selection])
+      return {
+        wordId: id,
+        cardId,
+        excerptCreated: created,
+        ...(saved.cardId != null && { previousCardId: saved.cardId }),
+      }
+    })
+    fetchPronunciations([word.word])
+    return card
+  } catch (error) {
+    console.error('[quickCardFromLookup]', error)
+    return null
+  }
+}
+
+/** Takes a quick card back, with the saved word when it was made for it. */
+export function undoQuickCard(card: QuickCard): Promise<void> {
+  const { wordId, cardId, excerptCreated, previousCardId } = card
+  const tables = [db.cards, db.stagedWords, db.wordLinkItems, db.wordNoteItems]
+  return db.transaction('rw', tables, async () => {
+    await db.cards.delete(cardId)
+    if (excerptCreated) return deleteStagedWord(wordId)
+    const previous = previousCardId === undefined ? null : await db.cards.get(previousCardId)
+    await db.stagedWords.update(wordId, { cardId: previous?.id ?? null })
+  })
+}
+
+/**
+ * Makes a card from a saved word, in a wordbook or else in its book's deck for the day on which it
+ * was saved. Null without a sense or when the word is gone.
+ */
+export async function createCardFromSelections(
+  stagedWordId: number,
+  selections: SenseSelection[],
+  wordbookDeckId?: number | null,
+): Promise<{ cardId: number; childDeckId: number } | null> {
+  if (!selections.length) return null
+  const made = await db.transaction('rw', cardTables, async () => {
+    const saved = await db.stagedWords.get(stagedWordId)
+    return saved && { word: saved.word, card: await makeCard(saved, selections, wordbookDeckId) }
+  })
+  if (!made) return null
+  fetchPronunciations([made.word])
+  return made.card
+}
+
+export async function undoCardifyAction({ kind, wordId, cardId }: CardifyAction): Promise<void> {
+  if (kind !== 'card' || cardId == null) return
+  await db.transaction('rw', db.cards, db.stagedWords, async () => {
+    await db.cards.delete(cardId)
+    await db.stagedWords.update(wordId, { cardId: null })
+  })
+}
+
+/** The two sides of a card for a word; stored cards are found again by their front. */
+export function wordCardSides(
+  word: string,
+  phonetic: string | undefined,
+  definitions: CardDefinition[],
+): { front: string; back: string } {
+  const soundFilename = pronunciationFileName(word)
+  return {
+    front: wordCardFront(word),
+    back: buildSummaryHtml({ word, phonetic, definitions, soundFilename }),
+  }
+}
+
+export function wordCardFront(word: string): string {
+  return `[sound:${pronunciationFileName(word)}]${word}`
+}
+
+export function definitionOf(sense: SenseSelection): CardDefinition {
+  const { pos, text, exampleEn, exampleZh, senseNote } = sense
+  return {
+    pos,
+    text,
+    ...(exampleEn && { example: exampleEn }),
+    ...(exampleZh && { exampleTranslation: exampleZh }),
+    ...(senseNote && { senseNote }),
+  }
+}
+
+/**
+ * Gets the sounds of words ready in the background; the player tries again when that fails. One after
+ * another, or a long list would keep a word that the user plays meanwhile waiting.
+ */
+export async function fetchPronunciations(words: string[]): Promise<void> {
+  for (const word of words) await getPronunciationUrl(word).catch(() => {})
+}
+
+async function makeCard(
+  saved: StagedWord,
+  selections: SenseSelection[],
+  wordbookDeckId?: number | null,
+): Promise<{ cardId: number; childDeckId: number }> {
+  const { id, word, phonetic, bookTitle, exampleSentence, createdAt } = saved
+  const childDeckId =
+    wordbookDeckId ?? (await ensureDeckForBook(bookTitle, dateKey(createdAt))).childDeckId
+  const definitions = selections.map(definitionOf)
+  const { front, back } = wordCardSides(word, phonetic, definitions)
+  const { groups, note } = await buildCardLinkInfo(saved)
+  const cardId = await addCard(childDeckId, front, back, {
+    definitions: JSON.stringify(definitions),
+    ...(exampleSentence && {
+      contextSentence: exampleSentence,
+      contextSentences: [exampleSentence],
+    }),
+    ...(wordbookDeckId == null && { source: bookTitle }),
+    phonetic,
+    createdAt,
+    ...(note && { notes: note }),
+    ...(groups.length && { wordLinks: JSON.stringify(groups) }),
+  })
+  await db.stagedWords.update(id, { cardId })
+  return { cardId, childDeckId }
+}

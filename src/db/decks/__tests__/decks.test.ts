@@ -1,0 +1,183 @@
+import 'fake-indexeddb/auto'
+import { liveQuery } from 'dexie'
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  addCard,
+  addDays,
+  buildDeckTree,
+  buildScopeIndex,
+  type Card,
+  CardQueue,
+  CardType,
+  type Deck,
+  type DeckTreeNode,
+  db,
+  ensureArchivedDeck,
+  ensureDeckForBook,
+  getAllDeckStats,
+  getDeckDepth,
+  getDescendantDeckIds,
+  getDisplayName,
+  getParentName,
+  isCardDue,
+  normalizeSelectedDeckId,
+  rateCard,
+  resolveRootDeckId,
+  resolveStudyScope,
+} from '../../database'
+
+function deck(id: number, name: string, parentId?: number, source?: Deck['source']): Deck {
+  return { id, name, description: '', createdAt: id, parentId, source }
+}
+
+const decks = [
+  deck(1, 'Novel', undefined, 'book'),
+  deck(2, '2024-05-01', 1, 'book'),
+  deck(3, 'Old'),
+  deck(4, 'Old::Part'),
+  deck(5, 'Old::Part::Deep'),
+  deck(6, 'Lost::Child'),
+  deck(7, 'Words', undefined, 'custom'),
+  deck(8, 'Unit 1', 7, 'custom'),
+  deck(9, 'Atlas', undefined, 'book'),
+  deck(10, 'Round', 11),
+  deck(11, 'About', 10),
+]
+
+beforeEach(async () => {
+  await db.decks.clear()
+  await db.cards.clear()
+  await db.decks.bulkAdd(decks)
+})
+
+test.each([
+  ['A', null, 'A', 1],
+  ['A::B::C', 'A::B', 'C', 3],
+  ['A::::B', 'A', 'B', 2],
+  ['::', null, '::', 0],
+])('the path of %s', (name, parent, display, depth) => {
+  expect([getParentName(name), getDisplayName(name), getDeckDepth(name)]).toEqual([
+    parent,
+    display,
+    depth,
+  ])
+})
+
+test.each([
+  ['a day of a book', 2, 1, 1],
+  ['an old nested deck', 5, 3, 5],
+  ['a nested name without a parent', 6, 6, 6],
+  ['a unit of a wordbook', 8, 7, 8],
+  ['an unknown deck', 99, 99, 99],
+])('the root of %s and what selecting it means', (_, id, root, selected) => {
+  expect(resolveRootDeckId(id, decks)).toBe(root)
+  expect(normalizeSelectedDeckId(id, decks)).toBe(selected)
+})
+
+test('decks below are found by parents and by names, even in a circle', async () => {
+  expect(await getDescendantDeckIds(1)).toEqual([2])
+  expect(await getDescendantDeckIds(3)).toEqual([4, 5])
+  expect(await getDescendantDeckIds(10)).toEqual([11])
+  expect(await getDescendantDeckIds(99)).toEqual([])
+  const scope = await buildScopeIndex([7, 99, 3])
+  expect(scope.all).toEqual([7, 8, 3, 4, 5])
+  expect([...scope.byRoot.keys()]).toEqual([7, 3])
+})
+
+test.each([
+  ['no wordbook', null, [1, 9]],
+  ['a wordbook', 7, [7]],
+  ['a book', 1, [1, 9]],
+  ['a part of a wordbook', 8, [1, 9]],
+  ['a deck that is gone', 99, [1, 9]],
+])('with %s active the study scope is', (_, active, scope) => {
+  expect(resolveStudyScope([...decks].reverse(), active)).toEqual(scope)
+})
+
+test('counts agree with a walk over all cards', async () => {
+  const now = Date.now()
+  const times = [-1, 0, now - 5, now + 60_000, addDays(now, -2), addDays(now, 1), addDays(now, 3)]
+  const cards: Partial<Card>[] = []
+  for (const deckId of [1, 2, 3, 5, 8, 77]) {
+    for (const type of Object.values(CardType)) {
+      for (const queue of Object.values(CardQueue)) {
+        for (const nextReviewAt of times) {
+          // Only new cards were never scheduled.
+          if (nextReviewAt || !type) cards.push({ deckId, type, queue, nextReviewAt })
+        }
+      }
+    }
+  }
+  await db.cards.bulkAdd(cards as Card[])
+  const { dueCounts, cardCounts } = await getAllDeckStats()
+
+  const expected = (ids: number[]) => {
+    const live = (cards as Card[]).filter((c) => ids.includes(c.deckId) && c.nextReviewAt !== -1)
+    const learning = live.filter(({ type }) => type === CardType.Learn || type === CardType.Relearn)
+    const review = live.filter(
+      ({ type, queue }) => type === CardType.Review && queue === CardQueue.Review,
+    )
+    return {
+      totalCount: live.length,
+      newCount: live.filter(({ type, queue }) => !type && !queue).length,
+      learnCount: learning.length,
+      reviewCount: review.length,
+      due: learning.length + review.filter((card) => isCardDue(card, now)).length,
+    }
+  }
+  for (const ids of [[1, 2], [2], [3, 5], [4, 5], [5], [7, 8], [9]]) {
+    const { due, ...counts } = expected(ids)
+    expect(cardCounts.get(ids[0]!)).toEqual(counts)
+    expect(dueCounts.get(ids[0]!)).toBe(due)
+  }
+})
+
+test('a screen that shows the counts learns of a rating', async () => {
+  const id = await addCard(2, 'run', '')
+  const seen: (number | undefined)[] = []
+  const subscription = liveQuery(getAllDeckStats).subscribe(({ dueCounts }) => {
+    seen.push(dueCounts.get(1))
+  })
+  await vi.waitFor(() => expect(seen).toEqual([0]))
+  await rateCard((await db.cards.get(id))!, 0)
+  await vi.waitFor(() => expect(seen.at(-1)).toBe(1))
+  subscription.unsubscribe()
+})
+
+test('the deck tree nests both kinds and sorts by name', () => {
+  const lines: string[] = []
+  const print = (nodes: DeckTreeNode[]) => {
+    for (const { deck, depth, dueCount, children } of nodes) {
+      lines.push(`${depth} ${deck.name} ${dueCount}`)
+      print(children)
+    }
+  }
+  print(buildDeckTree([...decks, deck(12, 'Orphan', 50)], new Map([[2, 3]])))
+  expect(lines).toEqual([
+    '1 Atlas 0',
+    '2 Lost::Child 0',
+    '1 Novel 0',
+    '2 2024-05-01 3',
+    '1 Old 0',
+    '2 Old::Part 0',
+    '3 Old::Part::Deep 0',
+    '0 Orphan 0',
+    '1 Words 0',
+    '2 Unit 1 0',
+  ])
+})
+
+test('decks made on demand are made once', async () => {
+  const made = await Promise.all([
+    ensureDeckForBook('Emma', '2024-05-02'),
+    ensureDeckForBook('Emma', '2024-05-02'),
+  ])
+  expect(made[0]).toEqual(made[1])
+  // A wordbook that bears the book's title serves as its root.
+  expect((await ensureDeckForBook('Words')).parentDeckId).toBe(7)
+  expect(await db.decks.get(7)).toMatchObject({ source: 'custom' })
+  // So does a deck of a former version, which is studied from then on.
+  expect((await ensureDeckForBook('Old')).parentDeckId).toBe(3)
+  expect(resolveStudyScope(await db.decks.toArray(), null)).toContain(3)
+  expect(await ensureArchivedDeck()).toBe(await ensureArchivedDeck())
+})

@@ -1,0 +1,92 @@
+import { todayRange } from '../days'
+import { CardQueue, CardType, type Deck, db } from '../schema'
+import { parentsOf } from './deckPaths'
+
+export interface DeckCardCounts {
+  newCount: number
+  learnCount: number
+  reviewCount: number
+  totalCount: number
+}
+
+/** Each deck's counts hold the cards of the decks below it too. */
+export interface DeckStats {
+  dueCounts: Map<number, number>
+  cardCounts: Map<number, DeckCardCounts>
+}
+
+export function getAllDeckStats(): Promise<DeckStats> {
+  return db.transaction('r', db.decks, db.cards, async () => {
+    const decks = await db.decks.toArray()
+    const countCards = await createCardCounter(Date.now())
+    const stats: DeckStats = { dueCounts: new Map(), cardCounts: new Map() }
+    for (const { id } of decks) {
+      stats.dueCounts.set(id, 0)
+      stats.cardCounts.set(id, { newCount: 0, learnCount: 0, reviewCount: 0, totalCount: 0 })
+    }
+    const ancestorsOf = createAncestorFinder(decks)
+    const own = await Promise.all(decks.map(({ id }) => countCards(id)))
+    decks.forEach((deck, index) => {
+      const { dueCount, ...counts } = own[index]!
+      for (const { id } of new Set([deck, ...ancestorsOf(deck)])) {
+        stats.dueCounts.set(id, stats.dueCounts.get(id)! + dueCount)
+        const total = stats.cardCounts.get(id)!
+        for (const key of Object.keys(counts) as (keyof DeckCardCounts)[]) total[key] += counts[key]
+      }
+    })
+    return stats
+  })
+}
+
+/**
+ * Counts a deck's cards from the indexes alone: the texts of all cards would be far more to read,
+ * and so would the keys of all reviews, which are the cards that are nothing else.
+ */
+async function createCardCounter(now: number) {
+  const idsWith = async (field: 'type' | 'queue' | 'nextReviewAt', value: number) =>
+    new Set(await db.cards.where(field).equals(value).primaryKeys())
+  const [suspended, newType, newQueue, learn, relearn, learnQueue, scheduled] = await Promise.all([
+    idsWith('nextReviewAt', -1),
+    idsWith('type', CardType.New),
+    idsWith('queue', CardQueue.New),
+    idsWith('type', CardType.Learn),
+    idsWith('type', CardType.Relearn),
+    idsWith('queue', CardQueue.Learn),
+    db.cards.where('nextReviewAt').between(0, todayRange(now).end, false, false).primaryKeys(),
+  ])
+  const due = new Set(scheduled)
+  return async (deckId: number) => {
+    const counts = { newCount: 0, learnCount: 0, reviewCount: 0, totalCount: 0, dueCount: 0 }
+    for (const id of await db.cards.where('deckId').equals(deckId).primaryKeys()) {
+      if (suspended.has(id)) continue
+      counts.totalCount++
+      if (newType.has(id)) {
+        if (newQueue.has(id)) counts.newCount++
+      } else if (learn.has(id) || relearn.has(id)) {
+        counts.learnCount++
+        counts.dueCount++
+      } else if (!newQueue.has(id) && !learnQueue.has(id)) {
+        counts.reviewCount++
+        if (due.has(id)) counts.dueCount++
+      }
+    }
+    return counts
+  }
+}
+
+/** Older decks have no parent id; their names tell the decks above them. */
+function createAncestorFinder(decks: Deck[]): (deck: Deck) => Deck[] {
+  const byId = new Map(decks.map((deck) => [deck.id, deck]))
+  const byName = new Map(decks.map((deck) => [deck.name, deck]))
+  return (deck) => {
+    const parents = parentsOf(deck, byId)
+    if (parents.length) return parents
+    const path = deck.name.split('::')
+    const ancestors: Deck[] = []
+    for (let length = path.length - 1; length > 0; length--) {
+      const ancestor = byName.get(path.slice(0, length).join('::'))
+      if (ancestor) ancestors.push(ancestor)
+    }
+    return ancestors
+  }
+}

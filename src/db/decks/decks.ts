@@ -1,0 +1,56 @@
+import { dateKey } from '../days'
+import { type Deck, db, type NewRecord } from '../schema'
+import { createSubtreeFinder, isTopLevel, resolveRootDeckId } from './deckPaths'
+
+/** The hidden deck that keeps mastered cards after their deletion. */
+export const ARCHIVED_DECK_NAME = '__archived__'
+
+export function getDecks(): Promise<Deck[]> {
+  return db.decks.toArray()
+}
+
+export async function updateDeck(id: number, changes: Partial<Omit<Deck, 'id'>>): Promise<void> {
+  await db.decks.update(id, changes)
+}
+
+/** The decks below a deck, without itself. */
+export async function getDescendantDeckIds(deckId: number): Promise<number[]> {
+  const decks = await getDecks()
+  const deck = decks.find(({ id }) => id === deckId)
+  return deck ? createSubtreeFinder(decks)(deck).slice(1) : []
+}
+
+export async function getRootDeckId(deckId: number): Promise<number> {
+  return resolveRootDeckId(deckId, await getDecks())
+}
+
+/** The deck of a book and its deck of one day, both made when missing. */
+export function ensureDeckForBook(
+  title: string,
+  dayKey = dateKey(Date.now()),
+): Promise<{ parentDeckId: number; childDeckId: number }> {
+  return db.transaction('rw', db.decks, async () => {
+    const parentDeckId = await ensureDeck({ name: title, source: 'book' }, isTopLevel)
+    const childDeckId = await ensureDeck(
+      { name: dayKey, source: 'book', parentId: parentDeckId },
+      ({ parentId }) => parentId === parentDeckId,
+    )
+    return { parentDeckId, childDeckId }
+  })
+}
+
+export function ensureArchivedDeck(): Promise<number> {
+  return db.transaction('rw', db.decks, () => ensureDeck({ name: ARCHIVED_DECK_NAME }))
+}
+
+async function ensureDeck(
+  deck: Pick<NewRecord<Deck>, 'name' | 'source' | 'parentId'>,
+  isWanted: (deck: Deck) => boolean = () => true,
+): Promise<number> {
+  const known = await db.decks.where('name').equals(deck.name).filter(isWanted).first()
+  if (!known) return db.decks.add({ ...deck, description: '', createdAt: Date.now() })
+  // Decks of former versions may not say where they come from; studying would pass them over.
+  const isUnmarked = !known.source || known.source === 'manual'
+  if (deck.source && isUnmarked) await updateDeck(known.id, { source: deck.source })
+  return known.id
+}

@@ -1,0 +1,60 @@
+import { parseJsonRecord } from '../../utils/json'
+import { db } from '../schema'
+import { setSetting } from '../settings'
+
+/** What one day of study came to; the only history that statistics and the daily budget have. */
+export interface DailySnapshot {
+  totalLearned: number
+  newLearned: number
+  /** Seconds, as is `newCardTime`, its part spent on cards that are new or being learned. */
+  studyTime: number
+  newCardTime: number
+  /** Share of the day's reviews that were remembered, from 0 to 1. */
+  retention?: number
+  retentionReviews?: number
+}
+
+const PREFIX = 'daily_'
+
+/** Other settings share the prefix. */
+const DAILY_KEY_RE = /^daily_\d{4}-\d{2}-\d{2}$/
+
+/** The snapshots of these days, undefined for a day that has none or an unreadable one. */
+export async function readDailySnapshots(
+  dayKeys: string[],
+): Promise<(DailySnapshot | undefined)[]> {
+  const entries = await db.settings.bulkGet(dayKeys.map((day) => PREFIX + day))
+  return entries.map((entry) => parseSnapshot(entry?.value))
+}
+
+/** Every day's snapshot by its day key. */
+export async function readAllDailySnapshots(): Promise<Map<string, DailySnapshot>> {
+  const snapshots = new Map<string, DailySnapshot>()
+  for (const { key, value } of await db.settings.where('key').startsWith(PREFIX).toArray()) {
+    const snapshot = DAILY_KEY_RE.test(key) && parseSnapshot(value)
+    if (snapshot) snapshots.set(key.slice(PREFIX.length), snapshot)
+  }
+  return snapshots
+}
+
+export function writeDailySnapshot(dayKey: string, snapshot: DailySnapshot): Promise<void> {
+  return setSetting(PREFIX + dayKey, JSON.stringify(snapshot))
+}
+
+function parseSnapshot(text: string | undefined): DailySnapshot | undefined {
+  const stored = parseJsonRecord(text)
+  if (!stored) return undefined
+  const { totalLearned, newLearned, studyTime, newCardTime, retention, retentionReviews } = stored
+  return {
+    totalLearned: amount(totalLearned),
+    newLearned: amount(newLearned),
+    studyTime: amount(studyTime),
+    newCardTime: amount(newCardTime),
+    ...(typeof retention === 'number' && { retention }),
+    ...(typeof retentionReviews === 'number' && { retentionReviews }),
+  }
+}
+
+function amount(value: unknown): number {
+  return typeof value === 'number' ? value : 0
+}

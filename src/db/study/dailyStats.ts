@@ -1,0 +1,195 @@
+import { addDays, dateKey, startOfDay } from '../days'
+import { type Card, CardType, db, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
+import {
+  type DailySnapshot,
+  readAllDailySnapshots,
+  readDailySnapshots,
+  writeDailySnapshot,
+} from './dailySnapshots'
+import { getRevlogsInRange } from './rating'
+
+export interface DayRetention {
+  reviews: number
+  /** From 0 to 1. */
+  retention: number
+}
+
+const PERIOD_DAYS = { yesterday: 1, week: 7, month: 30, year: 365, allTime: 9999 }
+type Period = keyof typeof PERIOD_DAYS
+
+export type RetentionStats = Record<'today' | Period, DayRetention>
+
+/** This many days without a snapshot end the look back. */
+const MAX_MISSING_DAYS = 90
+
+export interface CardDistribution {
+  newCount: number
+  learningCount: number
+  relearningCount: number
+  youngCount: number
+  matureCount: number
+  suspendedCount: number
+  total: number
+}
+
+export interface DailyStatsRecord
+  extends Pick<
+    DailySnapshot,
+    'totalLearned' | 'newLearned' | 'studyTime' | 'retention' | 'retentionReviews'
+  > {
+  date: string
+}
+
+/** How many cards were still known at their first review of the day; `cards` are those that count. */
+export function computeDayRetention(
+  logs: readonly RevlogEntry[],
+  cards: ReadonlySet<number> | readonly Pick<Card, 'id' | 'type'>[],
+): DayRetention {
+  const reviewed = cards instanceof Set ? cards : reviewedIds(cards as readonly Card[])
+  const firstLogs = new Map<number, RevlogEntry>()
+  for (const log of logs) {
+    if (log.source === 'article' || !reviewed.has(log.cardId)) continue
+    const first = firstLogs.get(log.cardId)
+    if (!first || log.reviewAt < first.reviewAt) firstLogs.set(log.cardId, log)
+  }
+  const reviews = firstLogs.size
+  const kept = [...firstLogs.values()].filter(({ interval }) => interval >= SEC_PER_DAY).length
+  return { reviews, retention: reviews ? kept / reviews : 0 }
+}
+
+let periodCache: { day: string; periods: Record<Period, DayRetention> } | undefined
+
+/** Retention of today and of periods that end yesterday; those are worked out once a day. */
+export async function getRetentionStats(): Promise<RetentionStats> {
+  const now = Date.now()
+  const day = dateKey(now)
+  const today = await computeTodaysRetention(now)
+  if (periodCache?.day !== day) {
+    const snapshots = await readAllDailySnapshots()
+    const period = (name: Period) => aggregate(snapshots, PERIOD_DAYS[name], now)
+    periodCache = {
+      day,
+      periods: {
+        yesterday: period('yesterday'),
+        week: period('week'),
+        month: period('month'),
+        year: period('year'),
+        allTime: period('allTime'),
+      },
+    }
+  }
+  return { today, ...periodCache.periods }
+}
+
+export function computeDistribution(
+  cards: readonly Pick<Card, 'type' | 'interval' | 'nextReviewAt'>[],
+): CardDistribution {
+  const counts: CardDistribution = {
+    newCount: 0,
+    learningCount: 0,
+    relearningCount: 0,
+    youngCount: 0,
+    matureCount: 0,
+    suspendedCount: 0,
+    total: cards.length,
+  }
+  for (const { type, interval, nextReviewAt } of cards) {
+    if (nextReviewAt === -1) counts.suspendedCount++
+    else if (type === CardType.New) counts.newCount++
+    else if (type === CardType.Learn) counts.learningCount++
+    else if (type === CardType.Relearn) counts.relearningCount++
+    else if (type === CardType.Review && interval >= MATURITY_SECS) counts.matureCount++
+    else if (type === CardType.Review) counts.youngCount++
+  }
+  return counts
+}
+
+/** Replaces today's snapshot; the times are in seconds. */
+export function saveDailyStats(
+  totalLearned: number,
+  newLearned: number,
+  studyTime = 0,
+  newCardTime = 0,
+  retention?: number,
+  retentionReviews?: number,
+): Promise<void> {
+  const day = dateKey(Date.now())
+  const snapshot = { totalLearned, newLearned, studyTime, newCardTime, retention, retentionReviews }
+  return writeDailySnapshot(day, snapshot)
+}
+
+/** As `saveDailyStats`, with the retention that the day's ratings come to; `now` tells the day. */
+export async function saveRetentionStatsSnapshot(
+  totalLearned: number,
+  newLearned: number,
+  studyTime: number,
+  newCardTime: number,
+  // The figures belong to the day on which they were handed over, also when it ends meanwhile.
+  now = Date.now(),
+): Promise<void> {
+  const { reviews, retention } = await computeTodaysRetention(now)
+  await writeDailySnapshot(dateKey(now), {
+    totalLearned,
+    newLearned,
+    studyTime,
+    newCardTime,
+    retention,
+    retentionReviews: reviews,
+  })
+}
+
+/** The last `days` days, today first. */
+export async function getDailyStats(days: number): Promise<DailyStatsRecord[]> {
+  const today = startOfDay(Date.now())
+  const dates = Array.from({ length: days }, (_, i) => dateKey(addDays(today, -i)))
+  const snapshots = await readDailySnapshots(dates)
+  return dates.map((date, i) => {
+    const { newCardTime: _, ...figures } = snapshots[i] ?? NOTHING_DONE
+    return { date, ...figures }
+  })
+}
+
+const NOTHING_DONE: DailySnapshot = {
+  totalLearned: 0,
+  newLearned: 0,
+  studyTime: 0,
+  newCardTime: 0,
+}
+
+/** Only the cards rated today can count, so only those are read. */
+async function computeTodaysRetention(now: number): Promise<DayRetention> {
+  const logs = await getRevlogsInRange(startOfDay(now), now)
+  const cards = await db.cards.bulkGet([...new Set(logs.map(({ cardId }) => cardId))])
+  return computeDayRetention(
+    logs,
+    cards.filter((card) => card !== undefined),
+  )
+}
+
+function reviewedIds(cards: readonly Pick<Card, 'id' | 'type'>[]): Set<number> {
+  const reviewed = cards.filter(({ type }) => type === CardType.Review || type === CardType.Relearn)
+  return new Set(reviewed.map(({ id }) => id))
+}
+
+/** The plain mean of the daily retentions, whatever the number of reviews behind each. */
+function aggregate(
+  snapshots: ReadonlyMap<string, DailySnapshot>,
+  days: number,
+  now: number,
+): DayRetention {
+  const today = startOfDay(now)
+  let reviews = 0
+  let sum = 0
+  let count = 0
+  let missing = 0
+  for (let day = 1; day <= days && missing < MAX_MISSING_DAYS; day++) {
+    const snapshot = snapshots.get(dateKey(addDays(today, -day)))
+    missing = snapshot ? 0 : missing + 1
+    // A day on which the study page was only opened is stored with a retention of 0.
+    if (snapshot?.retention === undefined || snapshot.retentionReviews === 0) continue
+    reviews += snapshot.retentionReviews ?? 0
+    sum += snapshot.retention
+    count++
+  }
+  return { reviews, retention: count ? sum / count : 0 }
+}

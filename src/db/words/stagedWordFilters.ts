@@ -1,0 +1,153 @@
+import { DAY_MS } from '../../utils/days'
+import { parseStoredDefinitions } from '../cards/cardBack'
+import { dateKey, dayRangeFromKey, startOfDay } from '../days'
+import { db, type StagedWord } from '../schema'
+import { rankStagedWordsByQuery } from './stagedWordSearch'
+import { normalizeSentence } from './stagedWords'
+
+/** What the notebook of saved words shows. */
+export interface StagedWordFilter {
+  cardStatus: 'all' | 'uncarded' | 'cardified'
+  dateRange: 'all' | 'today' | '7d' | '30d'
+  /** A day key, which goes before `dateRange`. */
+  exactDate: string | null
+  bookId: number | null
+  query: string
+  /** When there are any, exactly these words are searched. */
+  focusIds?: number[]
+}
+
+export interface StagedWordPage {
+  rows: StagedWord[]
+  total: number
+  /** The very filter that was asked for, by which a late answer is told from the current one. */
+  snapshot: StagedWordFilter
+}
+
+export const DEFAULT_FILTERS: StagedWordFilter = {
+  cardStatus: 'all',
+  dateRange: 'all',
+  exactDate: null,
+  bookId: null,
+  query: '',
+}
+
+export function isDefaultFilters(filter: StagedWordFilter): boolean {
+  if (filter.focusIds?.length) return false
+  const fields = Object.keys(DEFAULT_FILTERS) as (keyof StagedWordFilter)[]
+  return fields.every((field) => filter[field] === DEFAULT_FILTERS[field])
+}
+
+export async function getStagedWordsFilteredPage(
+  filter: StagedWordFilter,
+  offset: number,
+  limit: number,
+): Promise<StagedWordPage> {
+  return { ...(await findStagedWords(filter, offset, limit)), snapshot: filter }
+}
+
+export async function getStagedWordsFiltered(
+  filter: StagedWordFilter,
+  offset: number,
+  limit: number,
+): Promise<StagedWord[]> {
+  return (await findStagedWords(filter, offset, limit)).rows
+}
+
+export async function getStagedWordsFilteredCount(filter: StagedWordFilter): Promise<number> {
+  return (await findStagedWords(filter, 0, 0)).total
+}
+
+export function getAllUncardedStagedWords(): Promise<StagedWord[]> {
+  const filter = { ...DEFAULT_FILTERS, cardStatus: 'uncarded' as const }
+  return getStagedWordsFiltered(filter, 0, Number.POSITIVE_INFINITY)
+}
+
+export function getUncardedCount(): Promise<number> {
+  return getStagedWordsFilteredCount({ ...DEFAULT_FILTERS, cardStatus: 'uncarded' })
+}
+
+/** The days on which words were saved, newest first. */
+export async function getStagedWordDays(): Promise<string[]> {
+  const times = (await db.stagedWords.orderBy('createdAt').keys()) as number[]
+  return [...new Set(times.map(dateKey))].reverse()
+}
+
+/** The books that words were saved from, those with most words first. */
+export async function getStagedWordBooks(): Promise<
+  { bookId: number; bookTitle: string; count: number }[]
+> {
+  const books = await db.transaction('r', db.stagedWords, async () => {
+    const bookIds = (await db.stagedWords.orderBy('bookId').uniqueKeys()) as number[]
+    return Promise.all(
+      bookIds.map(async (bookId) => {
+        const words = () => db.stagedWords.where('bookId').equals(bookId)
+        const [first, count] = await Promise.all([words().first(), words().count()])
+        return { bookId, count, first: first! }
+      }),
+    )
+  })
+  books.sort((a, b) => b.count - a.count || a.first.id - b.first.id)
+  return books.map(({ bookId, count, first }) => ({ bookId, bookTitle: first.bookTitle, count }))
+}
+
+function findStagedWords(
+  filter: StagedWordFilter,
+  offset: number,
+  limit: number,
+): Promise<{ rows: StagedWord[]; total: number }> {
+  const query = normalizeSentence(filter.query)
+  return db.transaction('r', db.stagedWords, async () => {
+    const ids = await idsOfFilter(filter)
+    if (!query) return { rows: await wordsOf(ids.slice(offset, offset + limit)), total: ids.length }
+    const words = await wordsOf(ids)
+    const found = /[\u4e00-\u9fff]/.test(query)
+      ? words.filter((word) => hasDefinition(word, query))
+      : rankStagedWordsByQuery(words, query)
+    return { rows: found.slice(offset, offset + limit), total: found.length }
+  })
+}
+
+/**
+ * The words that pass a filter's fields, newest first. Only index keys are read for it, since the
+ * records carry whole paragraphs of their books.
+ */
+async function idsOfFilter(filter: StagedWordFilter): Promise<number[]> {
+  const { focusIds, bookId, cardStatus } = filter
+  if (focusIds?.length) {
+    const focused = new Set(focusIds)
+    const all = await db.stagedWords.orderBy('createdAt').primaryKeys()
+    return all.filter((id) => focused.has(id)).reverse()
+  }
+  const [saved, ofBook, carded] = await Promise.all([
+    savedInTime(filter).primaryKeys(),
+    bookId === null ? null : idSet(db.stagedWords.where('bookId').equals(bookId)),
+    // A word without a card is not in this index.
+    cardStatus === 'all' ? null : idSet(db.stagedWords.orderBy('cardId')),
+  ])
+  const wantsCard = cardStatus === 'cardified'
+  return saved
+    .filter((id) => (!ofBook || ofBook.has(id)) && (!carded || carded.has(id) === wantsCard))
+    .reverse()
+}
+
+async function idSet(words: { primaryKeys(): PromiseLike<number[]> }): Promise<Set<number>> {
+  return new Set(await words.primaryKeys())
+}
+
+function savedInTime({ exactDate, dateRange }: StagedWordFilter) {
+  const saved = db.stagedWords.where('createdAt')
+  if (exactDate) return saved.between(...dayRangeFromKey(exactDate))
+  if (dateRange === 'all') return db.stagedWords.orderBy('createdAt')
+  const now = Date.now()
+  if (dateRange === 'today') return saved.aboveOrEqual(startOfDay(now))
+  return saved.aboveOrEqual(now - (dateRange === '7d' ? 7 : 30) * DAY_MS)
+}
+
+async function wordsOf(ids: number[]): Promise<StagedWord[]> {
+  return (await db.stagedWords.bulkGet(ids)).filter((word) => word !== undefined)
+}
+
+function hasDefinition({ definition }: StagedWord, query: string): boolean {
+  return parseStoredDefinitions(definition).some(({ text }) => text.toLowerCase().includes(query))
+}

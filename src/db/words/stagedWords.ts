@@ -1,0 +1,106 @@
+import { collapseLower } from '../../utils/foldText'
+import { type ContextSnapshot, db, type StagedWord } from '../schema'
+
+export type NewStagedWord = Omit<StagedWord, 'id' | 'createdAt'>
+
+/** A word to mark in a book's pages. */
+export interface WordMarkEntry {
+  /** The form that stood in the text, else the saved word. */
+  word: string
+  /** How often it was looked up in this book. */
+  count: number
+  /** Where it was saved. */
+  cfis: string[]
+}
+
+/** The form in which saved words, linked words and notes on them are compared. */
+export const normalizeWord = collapseLower
+
+export function normalizeSentence(sentence: string | null | undefined): string {
+  return collapseLower(sentence ?? '')
+}
+
+export async function addStagedWord(word: NewStagedWord): Promise<number> {
+  return (await upsertStagedWord(word)).id
+}
+
+/** Saves a word unless the book's sentence has it already; a record that exists stays as it is. */
+export function upsertStagedWord(word: NewStagedWord): Promise<{ id: number; created: boolean }> {
+  const sentence = normalizeSentence(word.exampleSentence)
+  return db.transaction('rw', db.stagedWords, async () => {
+    const known = await wordsLike(word.word)
+      .filter(
+        ({ bookId, exampleSentence }) =>
+          bookId === word.bookId && normalizeSentence(exampleSentence) === sentence,
+      )
+      .first()
+    if (known) return { id: known.id, created: false }
+    return { id: await db.stagedWords.add({ ...word, createdAt: Date.now() }), created: true }
+  })
+}
+
+export async function updateStagedWordSnapshot(
+  id: number,
+  snapshot: Partial<ContextSnapshot>,
+): Promise<void> {
+  await db.stagedWords.update(id, snapshot)
+}
+
+/** Shows or hides a word's marks in a book and gives the number of records changed. */
+export function setHighlightInReaderForWord(
+  bookId: number,
+  word: string,
+  highlightInReader: boolean,
+): Promise<number> {
+  return wordsLike(word)
+    .filter((saved) => saved.bookId === bookId)
+    .modify({ highlightInReader })
+}
+
+/** Where else the word was saved, newest first; the sentence at hand is left out. */
+export async function getStagedWordHistory(
+  word: string,
+  bookId: number,
+  sentence: string,
+  scope: 'all' | 'book' = 'all',
+  cfi?: string,
+): Promise<StagedWord[]> {
+  const current = normalizeSentence(sentence)
+  const saved = await wordsLike(word).toArray()
+  return saved
+    .filter((other) => {
+      if (other.bookId !== bookId) return scope === 'all'
+      if (normalizeSentence(other.exampleSentence) !== current) return true
+      // The same sentence can stand in a book twice.
+      return Boolean(cfi && other.cfi && cfi !== other.cfi)
+    })
+    .sort(newestFirst)
+}
+
+export function getStagedWordsPaged(offset: number, limit: number): Promise<StagedWord[]> {
+  return db.stagedWords.orderBy('createdAt').reverse().offset(offset).limit(limit).toArray()
+}
+
+/** The words to mark in a book, each once. */
+export async function getStagedWordsWithCounts(bookId: number): Promise<WordMarkEntry[]> {
+  const saved = await db.stagedWords.where('bookId').equals(bookId).toArray()
+  const entries = new Map<string, WordMarkEntry>()
+  for (const { word, inflection, cfi, highlightInReader } of saved) {
+    if (highlightInReader === false) continue
+    const key = (inflection || word).toLowerCase().trim()
+    const entry = entries.get(key) ?? { word: key, count: 0, cfis: [] }
+    if (cfi) entry.cfis.push(cfi)
+    entries.set(key, entry)
+  }
+  const marked = [...entries.values()]
+  const lookups = await db.wordLookups.bulkGet(marked.map(({ word }) => [word, bookId]))
+  return marked.map((entry, i) => ({ ...entry, count: lookups[i]?.count ?? 0 }))
+}
+
+export function newestFirst(a: StagedWord, b: StagedWord): number {
+  return b.createdAt - a.createdAt || b.id - a.id
+}
+
+function wordsLike(word: string) {
+  return db.stagedWords.where('word').equals(word)
+}
