@@ -1,5 +1,6 @@
 import { type FootnoteEvents, FootnoteHandler } from '../footnotes'
 import { documentGate } from '../marks/chapterHooks'
+import { showWithoutColors } from '../marks/tiers/waiting'
 import { toDataUrl } from '../shared/dataUrl'
 import type { Renderer, RendererEvents } from '../shared/renderer'
 import type { View, ViewEvents } from '../view'
@@ -39,7 +40,10 @@ export function wireReading(view: View): void {
 }
 
 function wireRenderer(renderer: Renderer): void {
-  listen<RendererEvents>(renderer, { 'prepare-view': prepareView })
+  listen<RendererEvents>(renderer, {
+    'prepare-view': prepareView,
+    load: ({ doc }) => showWithoutColors(doc),
+  })
 }
 
 /** A chapter that has been jumped to is shown with its font and its colours in place. */

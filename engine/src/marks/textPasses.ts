@@ -7,8 +7,12 @@ import { keepingPlaces } from './rewriteText'
  */
 const SLICE_MS = 3
 
-/** The same while a reader waits for a chapter that is not laid out meanwhile. */
-const HURRIED_SLICE_MS = 30
+/**
+ * The same while a reader waits for a chapter that is not laid out meanwhile, and where laying out takes
+ * so long that small slices would keep a slow device busy for minutes.
+ */
+const LONG_SLICE_MS = 30
+const SLOW_LAYOUT_MS = 100
 
 /** Yielded by work that can only go on in another frame. */
 export const NEXT_FRAME = Symbol('next frame')
@@ -26,6 +30,7 @@ const queue: Work[] = []
 const awaited = new Set<Document>()
 let frame = 0
 let isRunning = false
+let pausedAt = 0
 
 /**
  * Runs work on the text of a chapter, a slice in each frame and the first one at once, so that a short
@@ -76,12 +81,15 @@ export function* rewriteGradually(
 
 function run(): void {
   isRunning = true
-  const end = performance.now() + (awaited.size ? HURRIED_SLICE_MS : SLICE_MS)
+  const start = performance.now()
+  const isSlow = frame !== 0 && start - pausedAt > SLOW_LAYOUT_MS
+  const end = start + (awaited.size || isSlow ? LONG_SLICE_MS : SLICE_MS)
   let result: unknown
   while (queue[0] && result !== NEXT_FRAME && performance.now() < end) {
     result = step(queue.find(({ doc }) => awaited.has(doc)) ?? queue[0])
   }
   isRunning = false
+  pausedAt = performance.now()
   frame = queue.length ? requestAnimationFrame(run) : 0
 }
 

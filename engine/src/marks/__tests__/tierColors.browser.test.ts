@@ -136,3 +136,13 @@ test('a question that nobody answers holds up one chapter, not those after it', 
   const { __tierDebug: counts } = reader.window as { __tierDebug?: object }
   expect(counts).toMatchObject({ gateWaits: 1, gateTimeouts: 1 })
 })
+
+test('a chapter that is on screen stays in sight while its colours are on their way', async () => {
+  const reader = await openInFrame(epub('<p>Whale</p>'))
+  reader.send('tierIntent', true)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const { doc } = reader.chapter()
+  const { __nuvikDocGate: wait } = reader.window as { __nuvikDocGate?: (doc: Document) => unknown }
+  void wait!(doc)
+  expect(getComputedStyle(doc.defaultView!.frameElement!).contentVisibility).toBe('visible')
+})

@@ -15,17 +15,25 @@ interface Gate {
 
 const gates = new Set<Gate>()
 
+/** Chapters that are on screen, with their colours or without. */
+const shown = new WeakSet<Document>()
+
 /** Ends when a chapter has all its colours, or when the app has not answered for too long. */
-export async function colorsSettled(doc: Document): Promise<void> {
-  if (isSettled({ doc, isLate: false })) return
+export function colorsSettled(doc: Document): Promise<void> {
+  if (isSettled({ doc, isLate: false })) return Promise.resolve()
   tierCounts.gateWaits += 1
   const layOut = pauseLayout(doc)
   hurry(doc, true)
-  let timer = 0
-  await new Promise<void>((open) => {
+  return new Promise((resolve) => {
+    const open = () => {
+      clearTimeout(timer)
+      hurry(doc, false)
+      layOut()
+      resolve()
+    }
     const gate: Gate = { doc, isLate: false, open }
     gates.add(gate)
-    timer = window.setTimeout(() => {
+    const timer = window.setTimeout(() => {
       tierCounts.gateTimeouts += 1
       console.debug(`[TC] gate timeout (${TIER_GATE_TIMEOUT_MS}ms) — release without full settle`)
       gate.isLate = true
@@ -34,9 +42,12 @@ export async function colorsSettled(doc: Document): Promise<void> {
       settleTierGates()
     }, TIER_GATE_TIMEOUT_MS)
   })
-  clearTimeout(timer)
-  hurry(doc, false)
-  layOut()
+}
+
+/** On a slow device the renderer does not wait for all colours of a very long chapter. */
+export function showWithoutColors(doc: Document): void {
+  shown.add(doc)
+  settleTierGates()
 }
 
 /** Nobody sees the chapter yet, so the browser need not lay it out after each step. */
@@ -56,7 +67,7 @@ export function settleTierGates(): void {
 }
 
 function isSettled({ doc, isLate }: Omit<Gate, 'open'>): boolean {
-  if (!tiers.expected || !tierDocReady(doc)) return true
+  if (!tiers.expected || shown.has(doc) || !tierDocReady(doc)) return true
   const { paintedVersion, version, openQuestions, patch } = tiers
   const isPatched = !patch.waiting.has(doc) && !patch.painting.has(doc)
   const isPainted = isPatched && paintedVersion.get(doc) === version
