@@ -92,7 +92,11 @@ function installChromium() {
   if (process.getuid?.() === 0 && run('apt-get', ['--version'], { stdio: 'ignore' }).status === 0) {
     const environment = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
     run('apt-get', ['update', '-qq'], environment)
-    run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], environment)
+    run(
+      'apt-get',
+      ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'],
+      environment,
+    )
     if (findChromium()) return
   }
   if (runPackage('playwright', ['install', 'chromium']).status !== 0) {
