@@ -137,6 +137,21 @@ test('a question that nobody answers holds up one chapter, not those after it', 
   expect(counts).toMatchObject({ gateWaits: 1, gateTimeouts: 1 })
 })
 
+test('a chapter that the reader has jumped past is not waited for', async () => {
+  const reader = await openInFrame(epub('<p>Whale</p>'))
+  reader.send('tierIntent', true)
+  reader.send('markTierColors', { words: tiersOf({ whale: 3 }), mask: ALL })
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const frame = reader.window.document.createElement('iframe')
+  reader.window.document.body.append(frame)
+  const doc = frame.contentDocument!
+  doc.body.textContent = 'Whale'
+  frame.remove()
+  const { __nuvikDocGate: wait } = reader.window as { __nuvikDocGate?: (doc: Document) => unknown }
+  const tooLate = new Promise((resolve) => setTimeout(resolve, 2000, 'still waiting'))
+  expect(await Promise.race([wait!(doc), tooLate])).toBeUndefined()
+})
+
 test('a chapter that is on screen stays in sight while its colours are on their way', async () => {
   const reader = await openInFrame(epub('<p>Whale</p>'))
   reader.send('tierIntent', true)

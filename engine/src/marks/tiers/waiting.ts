@@ -67,6 +67,8 @@ export function settleTierGates(): void {
 }
 
 function isSettled({ doc, isLate }: Omit<Gate, 'open'>): boolean {
+  // The reader may have jumped on before the chapter was ready, and nobody colours it any more.
+  if (!doc.defaultView) return true
   if (!tiers.expected || shown.has(doc) || !tierDocReady(doc)) return true
   const { paintedVersion, version, openQuestions, patch } = tiers
   const isPatched = !patch.waiting.has(doc) && !patch.painting.has(doc)
