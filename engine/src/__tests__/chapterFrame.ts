@@ -20,7 +20,9 @@ export async function showChapter(
     URL.revokeObjectURL(address)
   })
   await loaded
-  return frame.contentDocument!
+  const doc = frame.contentDocument!
+  await Promise.all(Array.from(doc.fonts, (face) => face.load()))
+  return doc
 }
 
 export interface PageSize {

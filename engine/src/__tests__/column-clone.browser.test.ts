@@ -12,7 +12,9 @@ const picture = (height: number) =>
   `<img alt="" src="data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='200' height='${height}'/%3E"/>`
 const withSoftHyphens = (markup: string) => markup.replace(/(\w{3})(?=\w{2}[^>]*<)/g, '$1\u00ad')
 
-const READER = `body { font: 18px/1.6 serif } p { text-indent: 2em !important }
+// A font of our own, so that lines and pages end at the same words on every system.
+const READER = `@font-face { font-family: Book; src: url(${location.origin}/fonts/Literata-Regular.woff2) }
+  body { font: 18px/1.6 Book } p { text-indent: 2em !important }
   p, li { margin-block: 9px !important; text-align: justify }`
 
 const nestedItem = `<li>${words(0, 200)}<ol start="7"><li><p>${words(3, 150)}</p><p>${words(40, 100)}</p></li>
@@ -64,6 +66,11 @@ test.each([
     'td { vertical-align: top }',
   ],
   [
+    'a row over several pages',
+    `<table><tr><td>${words(0, 880)}</td><td>${words(9, 700)}</td><td>${words(20, 800)}</td></tr></table>`,
+    'td { vertical-align: top }',
+  ],
+  [
     'generated marks',
     `<ul>${`<li><q>${words(0, 300)}</q></li>`.repeat(12)}</ul>`,
     'li { list-style: none } li::before { content: "* " }',
@@ -71,7 +78,9 @@ test.each([
   [
     'initials and first lines',
     paragraphs(12),
-    'p::first-letter { font-size: 3em; float: left } p::first-line { font-variant: small-caps }',
+    // With fewer lines at a page's end the browser moves the initial alone to the next page.
+    `p::first-letter { font-size: 3em; float: left } p::first-line { font-variant: small-caps }
+      p { orphans: 3 }`,
   ],
   [
     'an initial in the first paragraph only',
