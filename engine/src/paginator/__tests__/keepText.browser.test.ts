@@ -26,7 +26,7 @@ test('marks and the place being read outlast the wrapping of every word', async 
   layer.add('mark', marked, Overlayer.highlight)
   const edges = () => {
     const { rects } = layer.exportWindow(0, Number.POSITIVE_INFINITY)[0]!
-    return [rects[0]!.left, rects.at(-1)!.right].map(Math.round)
+    return [rects[0]!.left, rects.at(-1)!.right]
   }
   const before = edges()
 
@@ -41,7 +41,9 @@ test('marks and the place being read outlast the wrapping of every word', async 
   }
   putBack()
   expect(marked.toString()).toBe(letters)
-  expect(edges()).toEqual(before)
+  // Words in elements of their own are placed apart, each a fraction of a pixel off.
+  const shifts = edges().map((edge, i) => Math.abs(edge - before[i]!))
+  expect(Math.max(...shifts)).toBeLessThan(1)
 
   restyle(book, 'p { color: gray; letter-spacing: 0.1px }')
   await settled(book)

@@ -102,7 +102,11 @@ test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
   // A panel that ends at any of the edges cuts no letters, and none is missing where one could end.
   const cut = boxes.filter((box) => edges.some((y) => y > box.top + 0.5 && y < box.bottom - 0.5))
   expect(cut).toEqual([])
-  for (const box of boxes.filter((other) => other.bottom < innerHeight)) {
+  // A line that the screen's end cuts needs no edge, even if some of its boxes are seen whole.
+  const cutLineTop = Math.min(
+    ...boxes.filter((box) => box.bottom >= innerHeight).map((box) => box.top),
+  )
+  for (const box of boxes.filter((other) => other.bottom <= cutLineTop)) {
     if (box.top < bottom) continue
     expect(edges.some((y) => y >= box.bottom - 0.5 && y < box.bottom + 9)).toBe(true)
   }
