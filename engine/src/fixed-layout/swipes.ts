@@ -1,3 +1,4 @@
+import { pageZoom } from '../shared/pageZoom'
 import { hasSelection } from '../shared/selection'
 
 /** In pixels of the screen; less is a tap of an unsteady finger. */
@@ -23,7 +24,7 @@ export function listenToSwipes(
 
   listen('touchstart', ({ touches }) => {
     // Two fingers zoom, and then one looks around.
-    const isZoomed = (window.visualViewport?.scale ?? 1) > 1
+    const isZoomed = pageZoom() > 1
     start = touches.length === 1 && !isZoomed ? touches[0] : undefined
   })
   listen('touchmove', (event) => {

@@ -1,3 +1,4 @@
+import { pageZoom } from '../shared/pageZoom'
 import type { TouchState } from '../shared/renderer'
 import { nextFrame } from './animation'
 import { currentPage, isScrolled, pageCount, pageLength, position, writePosition } from './flow'
@@ -17,7 +18,7 @@ export async function settleSwipe(
 ): Promise<void> {
   const { touch } = state
   try {
-    const isZoomed = (window.visualViewport?.scale ?? 1) !== 1
+    const isZoomed = pageZoom() !== 1
     if (!sequence || touch.sequence !== sequence || isZoomed || state.promotion) return
     await snap(state, sequence.vx, sequence.vy, sequence)
   } finally {

@@ -1,3 +1,4 @@
+import { pageZoom } from '../shared/pageZoom'
 import type { RendererEvents, TouchState } from '../shared/renderer'
 import { hasSelection } from '../shared/selection'
 import { cardLayer } from './cardMode'
@@ -105,7 +106,7 @@ function moveTouch(state: PaginatorState, event: TouchEvent): void {
   sequence.axis = scrollAxis(state)
   resend(state, 'doctouchmove', event)
 
-  sequence.pinched ||= (window.visualViewport?.scale ?? 1) > 1
+  sequence.pinched ||= pageZoom() > 1
   if (sequence.pinched) return
   if (event.touches.length > 1) {
     if (touch.moved) event.preventDefault()
