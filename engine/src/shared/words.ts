@@ -6,7 +6,7 @@ export function hasJoiningApostrophe(text: string): boolean {
 }
 
 /** Keyboards and dictionaries have the straight apostrophe, books the other. All letters stay in their places. */
-export function foldApostrophes(text: string): string {
+function foldApostrophes(text: string): string {
   return text.replaceAll('’', "'")
 }
 

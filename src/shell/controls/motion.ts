@@ -1,9 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 
-/** The curve on which every sheet and page panel moves, as control points and as a style value. */
+/** The curve on which every sheet and page panel moves, as control points. */
 export const SHEET_EASING = [0.32, 0.72, 0, 1] as const
-export const SHEET_EASING_CSS = `cubic-bezier(${SHEET_EASING.join(', ')})`
 
 /**
  * Keeps a closed overlay drawn until its leaving animation has played.

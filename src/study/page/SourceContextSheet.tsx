@@ -91,7 +91,7 @@ function Paragraphs({
 }
 
 /** The paragraph that begins at an offset of the whole text, else the last one. */
-export function paragraphAt(paragraphs: readonly string[], offset: number): number {
+function paragraphAt(paragraphs: readonly string[], offset: number): number {
   let start = 0
   for (const [at, paragraph] of paragraphs.entries()) {
     if (start === offset) return at
