@@ -140,6 +140,8 @@ export class FootnoteHandler extends EventTarget {
       view.close()
       return
     }
+    // A lone note is so short that the next chapter would move up, and its note be shown instead.
+    view.renderer.setAttribute('single-chapter', '')
     this.#emit('before-render', { view })
     const arrived = view.goTo(target.index).then(() => {
       throw new Error(`Could not show the section of ${href}`)

@@ -14,8 +14,6 @@ const LAYOUT = {
   gap: '5%',
   'top-margin': '0px',
   'bottom-margin': '0px',
-  // The reader would scroll from the note into the next chapter.
-  'single-chapter': '',
 }
 
 /** The note in the dialog, for as long as no other takes its place. */
