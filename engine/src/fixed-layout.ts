@@ -23,6 +23,8 @@ interface ShownPage extends PageFrame {
  * that is scaled as a whole.
  */
 export class FixedLayout extends HTMLElement implements Renderer {
+  static readonly observedAttributes = ['single-chapter']
+
   book?: EngineBook
   rtl = false
   spread?: string
@@ -56,7 +58,14 @@ export class FixedLayout extends HTMLElement implements Renderer {
     this.rtl = book.dir === 'rtl'
     this.spread = book.rendition?.spread
     this.defaultViewport = book.rendition?.viewport
-    this.#spreads = buildSpreads(book)
+    // A note has no facing page, and its own may lie outside the reading order.
+    this.#spreads = this.hasAttribute('single-chapter')
+      ? book.sections.map((center) => ({ center }))
+      : buildSpreads(book)
+  }
+
+  attributeChangedCallback(): void {
+    if (this.book) this.open(this.book)
   }
 
   /** Section index of the page in front, or -1. */

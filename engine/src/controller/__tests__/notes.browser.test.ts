@@ -18,6 +18,18 @@ const inNote = (reader: ReaderFrame) => ({
   view: () => reader.window.document.querySelector('#footnote-dialog tessary-view') as View,
 })
 
+/** Text of every document in the dialog, or nothing while that is closed. */
+function shownNotes(reader: ReaderFrame): string[] | undefined {
+  if (reader.window.document.getElementById('footnote-dialog')!.style.display !== 'block') return
+  const contents = inNote(reader).view().renderer.getContents()
+  // biome-ignore lint/performance/useDomNodeTextContent: only text that can be seen counts
+  return contents.map(({ doc }) => doc.body.innerText.trim())
+}
+
+function followLink({ doc }: { doc: Document }): void {
+  doc.querySelector<HTMLElement>('a[href]')!.click()
+}
+
 /** The reading font may still move the reference from under the finger. */
 async function tapReference(reader: ReaderFrame): Promise<void> {
   await reader.chapter().doc.fonts.ready
@@ -71,4 +83,21 @@ test('a note that is not where its link says is looked for in the book, not in t
   await tapReference(reader)
   await expect.poll(() => reader.view().lastLocation?.section?.current).toBe(1)
   expect(reader.window.document.getElementById('footnote-dialog')!.style.display).toBe('none')
+})
+
+test.each([
+  ['on the second page of a spread', true],
+  ['outside the reading order', false],
+])('a note of a fixed-layout book stands alone: %s', async (_, linear) => {
+  const chapters = [
+    { body: '<p>A ferry<sup><a href="chapter-4.xhtml#note">1</a></sup></p>' },
+    { body: '<p>Two</p>' },
+    { body: '<p>Three</p>' },
+    { body: '<p>Notes</p><p id="note">A boat.</p>', linear },
+  ]
+  const page = { width: 400, height: 600 }
+  const reader = await openInFrame(new Blob([buildEpub({ chapters, page })]))
+  followLink(reader.chapter())
+  await expect.poll(() => shownNotes(reader)).toEqual(['A boat.'])
+  expect(reader.chapter().index).toBe(0)
 })
