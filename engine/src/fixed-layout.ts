@@ -36,9 +36,9 @@ export class FixedLayout extends HTMLElement implements Renderer {
   #wanted: { spread: number; side: PageSide } = { spread: -1, side: 'center' }
   #shown: { spread: number; side: PageSide; pages: ShownPage[] } | null = null
   #loading = new AbortController()
-  /** Phones have no keys. Without swiping the app shows buttons instead, and a note stands alone. */
+  /** Phones have no keys. Without swiping the app shows buttons instead. */
   readonly #onSwipe = (direction: 'left' | 'right') => {
-    if (this.hasAttribute('no-swipe') || this.hasAttribute('single-chapter')) return
+    if (this.hasAttribute('no-swipe')) return
     void this.#turn((direction === 'left') === this.rtl ? -1 : 1)
   }
 
@@ -156,6 +156,7 @@ export class FixedLayout extends HTMLElement implements Renderer {
   }
 
   async #turn(step: 1 | -1): Promise<void> {
+    if (this.hasAttribute('single-chapter')) return
     const { spread, side } = this.#wanted
     const rightwards = this.rtl ? step < 0 : step > 0
     const [near, far] = rightwards ? (['left', 'right'] as const) : (['right', 'left'] as const)

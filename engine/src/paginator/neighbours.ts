@@ -18,6 +18,8 @@ export function adjacentIndex(
   direction: Direction,
   from = state.index,
 ): number | null {
+  // Nothing leads from a note into the chapters around it.
+  if (state.host.hasAttribute('single-chapter')) return null
   for (let index = from + direction; ; index += direction) {
     const section = state.sections[index]
     if (!section) return null
@@ -30,10 +32,9 @@ export function countFailure(state: PaginatorState, index: number): void {
   state.failures.set(index, (state.failures.get(index) ?? 0) + 1)
 }
 
-/** Vertical and right-to-left chapters stand alone, and so does a note in its small window. */
+/** Vertical and right-to-left chapters stand alone. */
 export function mayHaveNeighbours(state: PaginatorState): boolean {
-  const { host, view, writing, promotion, arriving } = state
-  if (host.hasAttribute('single-chapter')) return false
+  const { view, writing, promotion, arriving } = state
   return !!view && !writing.vertical && !writing.rtl && !promotion && !arriving
 }
 

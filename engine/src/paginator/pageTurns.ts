@@ -82,7 +82,7 @@ export function pullDirection(
 ): Direction | null {
   const way = axis === 'scrollTop' ? delta.y : delta.x
   const direction = way < 0 === runsBackwards(state) ? -1 : 1
-  if (!isScrolled(state) || state.host.hasAttribute('single-chapter')) return null
+  if (!isScrolled(state)) return null
   const index = indexBeyond(state, direction)
   if (index === null || (side(state, direction)[0] && !state.foreign.has(index))) return null
   const hasScrolled = state.parts.container[axis] !== startScroll

@@ -67,8 +67,9 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   const doc = await reader.view().book!.sections[index]!.createDocument!()
   expect(String((anchor as (doc: Document) => Range)(doc))).toBe('kettle')
 
-  // No scrolling leads from the note into the chapters around it.
-  expect(note.view().renderer.getContents()).toHaveLength(1)
+  // Neither scrolling nor turning leads from the note into the chapters around it.
+  await note.view().next()
+  expect(shownNotes(reader)).toEqual(['In Two, a ferry is a kettle.'])
 
   // A highlight under the tap does not answer it.
   await tap(placeOf(reader, 'boat'))
@@ -99,5 +100,7 @@ test.each([
   const reader = await openInFrame(new Blob([buildEpub({ chapters, page })]))
   followLink(reader.chapter())
   await expect.poll(() => shownNotes(reader)).toEqual(['A boat.'])
+  await inNote(reader).view().prev()
+  expect(shownNotes(reader)).toEqual(['A boat.'])
   expect(reader.chapter().index).toBe(0)
 })
