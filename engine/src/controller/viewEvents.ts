@@ -7,6 +7,7 @@ import type { View, ViewEvents } from '../view'
 import { drawSection, onDrawAnnotation, onShowAnnotation } from './annotations'
 import { highlightCode, onChapterLoad, onPreviewLoad } from './chapters'
 import { fontsReady } from './fonts'
+import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { replaceFootnote } from './footnoteView'
 import { sendToHost } from './hostEvents'
 import { onRelocated } from './locationReports'
@@ -87,10 +88,20 @@ export function wireView(view: View): void {
 function onLink(event: CustomEvent<ViewEvents['link']>): void {
   const { view } = page
   if (!view?.book) return
-  footnotes.handle(view.book, event)?.catch((error) => {
-    console.error(error)
+  const followInBook = () => {
+    if (isFootNoteOpen()) closeFootNote()
     return view.goTo(event.detail.href)
+  }
+  const shown = footnotes.handle(view.book, event)
+  shown?.catch((error) => {
+    console.error(error)
+    return followInBook()
   })
+  // Cut out of its chapter, a link may no longer look like a reference; the note's view must stay.
+  if (!shown && event.target !== view) {
+    event.preventDefault()
+    void followInBook()
+  }
 }
 
 /** Pictures of a book are object or data addresses; others would tell a stranger of the reader. */

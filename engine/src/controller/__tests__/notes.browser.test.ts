@@ -104,3 +104,20 @@ test.each([
   expect(shownNotes(reader)).toEqual(['A boat.'])
   expect(reader.chapter().index).toBe(0)
 })
+
+test.each([
+  ['whose note is missing', '<sup><a href="chapter-2.xhtml#gone">2</a></sup>'],
+  ['that only its chapter raises', '<a href="chapter-2.xhtml#end">2</a>'],
+])('a link in a note %s is followed in the book', async (_, link) => {
+  const chapters = [
+    { body: '<p>A ferry[^1]</p>', notes: [`See ${link}`] },
+    { body: '<p>A whole chapter.</p><p id="end">Its end.</p>' },
+  ]
+  const css = 'aside a { vertical-align: super }'
+  const reader = await openInFrame(new Blob([buildEpub({ chapters, css })]))
+  followLink(reader.chapter())
+  await expect.poll(() => shownNotes(reader)).toEqual(['See 2'])
+  followLink(inNote(reader).view().renderer.getContents()[0]!)
+  await expect.poll(() => reader.chapter().index).toBe(1)
+  expect(shownNotes(reader)).toBeUndefined()
+})
