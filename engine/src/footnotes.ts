@@ -222,8 +222,9 @@ function isolate(doc: Document, note: Element | Range): void {
 function rangeOver(doc: Document, note: Element | Range): Range {
   if ('startContainer' in note) return note
   const range = doc.createRange()
-  // A list item or an aside would bring its own number or frame along.
-  if (note.matches('li, aside')) range.selectNodeContents(note)
+  // A list item or an aside would bring its own number or frame along, a hidden note stay hidden.
+  const isHidden = getComputedStyle(note).display === 'none'
+  if (isHidden || note.matches('li, aside')) range.selectNodeContents(note)
   else range.selectNode(note)
   return range
 }

@@ -121,3 +121,10 @@ test.each([
   await expect.poll(() => reader.chapter().index).toBe(1)
   expect(shownNotes(reader)).toBeUndefined()
 })
+
+test('a note that the book hides in its chapter can be read in the dialog', async () => {
+  const body = '<p>A ferry[^1]</p><div id="note-1" style="display: none">A boat.</div>'
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ body }] })]))
+  followLink(reader.chapter())
+  await expect.poll(() => shownNotes(reader)).toEqual(['A boat.'])
+})
