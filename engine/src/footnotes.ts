@@ -85,7 +85,11 @@ export function rangeInChapter(range: Range): Range {
   if (!origin) return range
   const { selStart, selEnd } = resolveSelectionOffsets(doc.body, range)
   const { chapter, start } = origin
-  return rangeFromTextOffsets(chapter.body, start + selStart, start + selEnd) ?? range
+  if (selStart === selEnd) return range
+  // Found by the end of its first letter: the place before that also ends the text ahead of the note.
+  const found = rangeFromTextOffsets(chapter.body, start + selStart + 1, start + selEnd)
+  found?.setStart(found.startContainer, found.startOffset - 1)
+  return found ?? range
 }
 
 /** Shows the note behind a link by itself, in a second view of the same book. */

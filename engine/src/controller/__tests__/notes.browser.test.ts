@@ -65,7 +65,8 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   // The place is that in the whole chapter.
   const { index, anchor } = reader.view().resolveCFI(selection.cfi)!
   const doc = await reader.view().book!.sections[index]!.createDocument!()
-  expect(String((anchor as (doc: Document) => Range)(doc))).toBe('kettle')
+  const place = (anchor as (doc: Document) => Range)(doc)
+  expect([String(place), place.startContainer.textContent]).toEqual(['kettle', 'kettle'])
 
   // Neither scrolling nor turning leads from the note into the chapters around it.
   await note.view().next()
