@@ -39,7 +39,10 @@ export function readingFeaturesDocHandler(doc: Document): void {
       if (window.getComputedStyle(block).textAlign === 'center') block.classList.add(CENTER_CLASS)
     }
   }
-  const isVertical = window.getComputedStyle(doc.body).writingMode.startsWith('vertical')
+  // Fixed pages stay as they were set.
+  const isVertical =
+    !page.view?.isFixedLayout &&
+    window.getComputedStyle(doc.body).writingMode.startsWith('vertical')
   const changes = [changeScript, isVertical && turnQuotes].filter((change) => !!change)
   changeTexts(doc, changes)
 }
