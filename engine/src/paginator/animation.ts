@@ -34,6 +34,8 @@ const SNAP_SPRING_OMEGA = 22
 const SNAP_SPRING_MAX_MS = 700
 /** Px/s. */
 const SNAP_SPRING_V_CLAMP = 3000
+/** Seconds. Worked out in longer steps, as slow frames would have it, the spring swings ever wider. */
+const STABLE_STEP = 0.02
 
 /**
  * Brings a value to rest with a critically damped spring that takes over the speed (px/ms) of the
@@ -58,8 +60,11 @@ export async function springTo(
     const passed = (now - (last ?? now)) / 1000
     last = now
     const step = passed > 0 ? Math.min(0.05, passed) : 1 / 60
-    v += (-omega * omega * (x - to) - 2 * omega * v) * step
-    x += v * step
+    const parts = Math.ceil(step / STABLE_STEP)
+    for (let part = 0; part < parts; part++) {
+      v += ((-omega * omega * (x - to) - 2 * omega * v) * step) / parts
+      x += (v * step) / parts
+    }
     const resting = Math.abs(x - to) < 0.5 && Math.abs(v) < 20
     if (resting || now - start > SNAP_SPRING_MAX_MS) {
       render(to)
