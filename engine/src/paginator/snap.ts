@@ -18,7 +18,7 @@ export async function settleSwipe(
 ): Promise<void> {
   const { touch } = state
   try {
-    const isZoomed = pageZoom() !== 1
+    const isZoomed = pageZoom() > 1
     if (!sequence || touch.sequence !== sequence || isZoomed || state.promotion) return
     await snap(state, sequence.vx, sequence.vy, sequence)
   } finally {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { finger } from './finger'
 import { openBook, prose, settled } from './openBook'
 
@@ -231,6 +231,20 @@ test.each([
   await settled(book)
   window.__nuvikCustomSel = undefined
   expect([paginator.page, moves]).toEqual([1, 0])
+})
+
+test.each([
+  ['turns a page that is shown smaller, as a desktop site on a phone is', 0.42, 2],
+  ['only looks around on a page that is zoomed in', 2, 1],
+])('a flick %s', async (_, scale, page) => {
+  const zoom = vi.spyOn(window.top!.visualViewport!, 'scale', 'get').mockReturnValue(scale)
+  onTestFinished(() => zoom.mockRestore())
+  const book = openBook([prose('a', 12)], { width: WIDTH })
+  await book.paginator.goTo({ index: 0 })
+  await settled(book)
+  await swipe([250, 300], [150, 300])
+  await settled(book)
+  expect(book.paginator.start).toBe(page * WIDTH)
 })
 
 async function swipe(from: Point, to: Point): Promise<void> {
