@@ -168,7 +168,8 @@ function endTouch(state: PaginatorState, event: TouchEvent): void {
     if (isHeld && sequence.lockedOffset !== null) parts.container.scrollLeft = sequence.lockedOffset
     touch.sequence = null
     if (touch.reportOwed) settle(state, 'scroll')
-    const pull = sequence && event.touches.length === 0 && pullDirection(state, sequence, PULL_PX)
+    const isLetGo = event.type === 'touchend' && event.touches.length === 0
+    const pull = isLetGo && sequence && !sequence.pinched && pullDirection(state, sequence, PULL_PX)
     if (pull) turnPage(state, pull)
     // It may have stopped a moving page.
     restOnPage(state)
