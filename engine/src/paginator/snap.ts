@@ -47,7 +47,9 @@ export async function snap(
   parts.container.style.overflow = 'hidden'
   writePosition(state, position(state))
   try {
-    const page = choosePage(state, speed, sequence?.startPage)
+    // A tap has not moved the track, but the link under it may have.
+    const startPage = sequence?.direction === 'none' ? undefined : sequence?.startPage
+    const page = choosePage(state, speed, startPage)
     const arrived = await moveToPage(state, page, { reason: 'snap', speed })
     if (!arrived) return
     const direction = page <= 0 ? -1 : page >= pageCount(state) - 1 ? 1 : 0

@@ -252,6 +252,19 @@ test.each([
   expect(book.paginator.start).toBe(page * WIDTH)
 })
 
+test('a tap on a link within the chapter stays where the link has led', async () => {
+  const book = openBook([prose('a', 30)], { width: WIDTH })
+  const { paginator } = book
+  await paginator.goTo({ index: 0 })
+  await settled(book)
+  // The click mostly comes before the next frame; this always does.
+  paginator.addEventListener('doctouchend', () => paginator.goTo({ index: 0, anchor: 1 }))
+  await finger.down([200, 300])
+  await finger.up()
+  await settled(book)
+  expect(paginator.page).toBe(paginator.pages - 2)
+})
+
 async function swipe(from: Point, to: Point): Promise<void> {
   await finger.down(from)
   await finger.drag(from, to, { steps: 3 })
