@@ -82,6 +82,12 @@ export function layOutScroll(doc: Document, layout: ScrollLayout, writing: Writi
     'max-height': writing.vertical ? longestLine : 'none',
     margin: 'auto',
   })
+  // Without a document type, as in MOBI books, both would fill the frame, which could never shrink.
+  if (doc.compatMode === 'BackCompat') {
+    const extent = writing.vertical ? 'width' : 'height'
+    setStyles(doc.documentElement, { [extent]: 'max-content' })
+    setStyles(doc.body, { 'block-size': 'max-content' })
+  }
 }
 
 /** Important, so that no style sheet of the book can undo the layout. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { silentPicture } from '../../__tests__/silentPicture'
-import { openBook, prose, resize, settled } from './openBook'
+import { openBook, prose, resize, restyle, settled } from './openBook'
 
 const picture = (width: number, height: number) =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -50,6 +50,23 @@ test.each([
   await settled(book)
   expect(book.paginator.viewSize).toBe(height)
 })
+
+test.each(['horizontal-tb', 'vertical-rl'])(
+  'a scrolled chapter without a document type shrinks with its text, %s',
+  async (mode) => {
+    const book = openBook([''], { attributes: { flow: 'scrolled' } })
+    const { paginator } = book
+    const markup = `<html style="writing-mode: ${mode}"><body>${prose('a', 10)}`
+    paginator.sections[0]!.load = async () =>
+      URL.createObjectURL(new Blob([markup], { type: 'text/html' }))
+    await paginator.goTo({ index: 0 })
+    const length = paginator.viewSize
+    restyle(book, 'p { font-size: 30px }')
+    await expect.poll(() => paginator.viewSize).toBeGreaterThan(length)
+    restyle(book, '')
+    await expect.poll(() => paginator.viewSize).toBe(length)
+  },
+)
 
 test.each(['horizontal-tb', 'vertical-rl', 'vertical-lr'])(
   'scrolled text begins at its start, %s',
