@@ -27,7 +27,3 @@ export function shownContents(state: PaginatorState): RendererContent[] {
     doc: chapter.view.document!,
   }))
 }
-
-export function currentDocuments(state: PaginatorState): Document[] {
-  return shownContents(state).map(({ doc }) => doc)
-}

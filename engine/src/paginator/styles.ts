@@ -1,6 +1,6 @@
 import { TOUCH_AREA } from '../shared/touchArea'
 import { applyBackground } from './background'
-import { currentDocuments } from './contents'
+import { chaptersInOrder } from './contents'
 import { setTouchAction } from './layoutPass'
 import type { ChapterStyles, PaginatorState } from './state'
 
@@ -29,9 +29,7 @@ export function setStyles(state: PaginatorState, styles: ChapterStyles): void {
 
 /** Brings every chapter on screen or beside it up to date. */
 export function refreshStyles(state: PaginatorState): void {
-  const previews = [state.after[0], state.before[0]].map((neighbour) => neighbour?.view.document)
-  for (const doc of new Set([...currentDocuments(state), ...previews])) {
-    if (!doc) continue
+  for (const doc of loadedDocuments(state)) {
     applyStyles(state, doc)
     applyOpacity(state, doc)
   }
@@ -44,7 +42,12 @@ export function refreshStyles(state: PaginatorState): void {
 export function setOpacity(state: PaginatorState, opacity: string, fadeMs: number): void {
   state.styles.opacity = opacity
   state.styles.fadeMs = fadeMs
-  for (const doc of currentDocuments(state)) applyOpacity(state, doc)
+  for (const doc of loadedDocuments(state)) applyOpacity(state, doc)
+}
+
+/** Previews too: one that came during a fade would stay blank until the reader has entered it. */
+function loadedDocuments(state: PaginatorState): Document[] {
+  return chaptersInOrder(state).flatMap(({ view }) => view.document ?? [])
 }
 
 /** Even the same text, written again, would reload the fonts and shift the lines for a moment. */

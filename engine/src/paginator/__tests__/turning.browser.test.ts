@@ -57,6 +57,18 @@ test.each(ways)(
   },
 )
 
+test('the chapter beside the page comes back from a fade with it', async () => {
+  const book = openBook([prose('a', 1), prose('b', 1)])
+  const { paginator, events } = book
+  await paginator.goTo({ index: 0 })
+  await expect.poll(() => events).toContain('preview-load')
+  paginator.setContentOpacity('0')
+  await paginator.goTo({ index: 1 })
+  paginator.setContentOpacity('1')
+  const frames = [...paginator.shadowRoot!.querySelectorAll('iframe')]
+  expect(frames.map((frame) => frame.contentDocument!.body.style.opacity)).toEqual(['1', '1'])
+})
+
 test('presses during a turn are dropped and every turn ends on a page', async () => {
   const book = openBook([prose('a', 6), prose('b', 1), prose('c', 6)], {
     attributes: { animated: 'true' },
