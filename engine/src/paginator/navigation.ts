@@ -82,11 +82,8 @@ async function farJump(
   const view = new ChapterView(state.sections[index]!)
   state.arriving = view
   // Beyond the start of the container nothing can be scrolled to, in either writing direction.
-  Object.assign(view.element.style, {
-    position: 'absolute',
-    top: '0',
-    insetInlineStart: '-99999px',
-  })
+  // It is placed by its end, since a long chapter would reach back from any distance.
+  Object.assign(view.element.style, { position: 'absolute', top: '0', insetInlineEnd: '200%' })
   state.parts.container.append(view.element)
   try {
     const doc = await view.load((doc) => prepareStyles(state, doc))
@@ -135,7 +132,7 @@ function showInstead(
     position: 'relative',
     top: '',
     left: '',
-    insetInlineStart: '',
+    insetInlineEnd: '',
     backgroundColor: '',
   })
   state.view = view

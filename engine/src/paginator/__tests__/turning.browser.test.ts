@@ -69,6 +69,20 @@ test('the chapter beside the page comes back from a fade with it', async () => {
   expect(frames.map((frame) => frame.contentDocument!.body.style.opacity)).toEqual(['1', '1'])
 })
 
+test.each(writings.slice(0, 2))('a long chapter is prepared out of sight, %s', async (_, look) => {
+  const long = '<p style="break-after: column">text</p>'.repeat(300)
+  const { paginator } = openBook([prose('a', 1), '', long].map((body) => ({ ...look, body })))
+  await paginator.goTo({ index: 0 })
+  const [shown] = paginator.getContents()
+  let onTop: Element | null = null
+  paginator.addEventListener('prepare-view', () => {
+    onTop = paginator.shadowRoot!.elementFromPoint(200, 300)
+  })
+  const oldFrame = shown!.doc.defaultView!.frameElement
+  await paginator.goTo({ index: 2 })
+  expect(onTop).toBe(oldFrame)
+})
+
 test('presses during a turn are dropped and every turn ends on a page', async () => {
   const book = openBook([prose('a', 6), prose('b', 1), prose('c', 6)], {
     attributes: { animated: 'true' },
