@@ -1,4 +1,6 @@
 const VIEWPORT_LENGTH = /(-?\d*\.?\d+)[sld]?v(w|h|i|b|min|max)\b/g
+/** The letters of an embedded font or picture can spell such a length by chance. */
+const ADDRESS = /url\(/i
 
 /**
  * A chapter's frame is as long as its text, so a length that depends on the viewport would grow with
@@ -10,8 +12,13 @@ export function fixViewportLengths(doc: Document): void {
   for (const style of [...rules, ...inline]) {
     if (style.cssText.search(VIEWPORT_LENGTH) < 0) continue
     for (const name of [...style]) {
-      const value = style.getPropertyValue(name).replace(VIEWPORT_LENGTH, pixels)
-      style.setProperty(name, value, style.getPropertyPriority(name))
+      const value = style.getPropertyValue(name)
+      if (ADDRESS.test(value)) continue
+      style.setProperty(
+        name,
+        value.replace(VIEWPORT_LENGTH, pixels),
+        style.getPropertyPriority(name),
+      )
     }
   }
 }

@@ -51,6 +51,13 @@ test.each([
   expect(book.paginator.viewSize).toBe(height)
 })
 
+test('what looks like a length of the screen in an embedded file stays as it is', async () => {
+  const image = 'url("data:image/png;base64,AAA5vh+AAAAA")'
+  const { paginator } = openBook([{ body: 'text', css: `body { background-image: ${image} }` }])
+  await paginator.goTo({ index: 0 })
+  expect(getComputedStyle(paginator.getContents()[0]!.doc.body).backgroundImage).toBe(image)
+})
+
 test.each(['horizontal-tb', 'vertical-rl'])(
   'a scrolled chapter without a document type shrinks with its text, %s',
   async (mode) => {
