@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CardGestureLayer, type CardGestureProvider } from '../card-gesture-layer'
 import type { TurnDirection } from '../card-turn'
+import { getCSS } from '../controller/readingStyles'
 import { Overlayer } from '../overlayer'
 import { layOutColumns, showChapter, visibleCharacters } from './chapterFrame'
 
@@ -255,4 +256,16 @@ test.each<[TurnDirection, number]>([
   new CardGestureLayer(provider).begin(direction, 200)
   expect(onPage.map(([shape]) => shape)).toContain('polygon')
   expect(placesIn(cards()[0]!, 0)).toEqual(onPage)
+})
+
+test('marks keep their colour on a page that dims its pictures', async () => {
+  const { provider, doc, overlayer, cards } = await openChapter(2)
+  doc.head.appendChild(doc.createElement('style')).textContent = getCSS({
+    backgroundColor: '#1a1a1a',
+  })
+  const text = doc.createRange()
+  text.selectNodeContents(doc.body)
+  overlayer.add('mark', text, Overlayer.highlight)
+  new CardGestureLayer(provider).begin('next', 200)
+  expect(getComputedStyle(cards()[0]!.querySelector('svg')!).filter).toBe('none')
 })

@@ -47,6 +47,8 @@ function drawLayer(
   const layer = parent.ownerDocument.createElementNS('http://www.w3.org/2000/svg', 'svg')
   layer.style.cssText = `position: absolute; left: ${left}px; top: 0; width: 100%; height: 100%;
     overflow: visible; pointer-events: none`
+  // The reading styles would dim it like a picture of the book.
+  layer.style.setProperty('filter', 'none', 'important')
   layer.append(...marks.map(({ draw, options, rects }) => draw(rects.map(move), options)))
   parent.append(layer)
 }
