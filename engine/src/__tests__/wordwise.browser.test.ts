@@ -103,6 +103,22 @@ test('glosses appear without moving a letter', () => {
   expect(getComputedStyle(word, '::after').content).toBe('none')
 })
 
+test('a gloss stands as high above the first line of a page as above any other', () => {
+  const doc = chapter('<p>*arid<br>*brisk</p><p>*candid</p>')
+  doc.head.innerHTML = `<style>html { columns: 2; padding-top: 30px } body, p { margin: 0 }
+    p + p { break-before: column } span::after { pointer-events: auto !important }</style>`
+  ensureWordwiseCss(doc)
+  applyWordwiseGate(doc, true)
+  const glosses = context({ brisk: '轻快的', candid: '坦率的' })
+  const { candidates } = collectGlossCandidates(doc, glosses)
+  writeGlossAttrs(candidates)
+  // Generated content has no box to ask for, but it can be hit.
+  const hits = candidates.map(({ el, box }) => {
+    return doc.elementFromPoint((box.left + box.right) / 2, box.top + 2) === el
+  })
+  expect(hits).toEqual([true, true])
+})
+
 function placed(seq: number, wordTop: number, left: number, tier = 3): GlossCandidate {
   const box = { top: wordTop - 10, bottom: wordTop, left, right: left + 30 }
   return { seq, wordTop, tier, box } as GlossCandidate

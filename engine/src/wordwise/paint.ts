@@ -17,8 +17,9 @@ export const WORDWISE_CSS = `
   content: attr(data-g);
   position: absolute;
   left: 50%;
-  bottom: 100%;
-  transform: translate(-50%, calc(var(${GLOSS_DY_VAR}, 0px) - .06em));
+  /* Lifted by the transform: layout lets no box begin above the top of a column. */
+  top: 0;
+  transform: translate(-50%, calc(var(${GLOSS_DY_VAR}, 0px) - .06em - 100%));
   font-family: "Inter", "Noto Sans SC", "PingFang SC", "Microsoft YaHei", sans-serif;
   font-size: var(${GLOSS_FS_VAR}, .58em);
   line-height: 1;
