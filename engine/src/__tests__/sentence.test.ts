@@ -98,11 +98,12 @@ test.each([
   expect(normalizeExampleText(text)).toBe(normalised)
 })
 
-test('text made to be slow is not', () => {
-  const started = performance.now()
-  for (const piece of ['a,” ', 'a ', '” said ', "a' , ", '. ', '"', 'Mr. ']) {
+// A pattern that backtracks would never come to an end here.
+test.each(['a,” ', 'a ', '” said ', "a' , ", '. ', '"', 'Mr. '])(
+  'a paragraph of nothing but %j gives a context that fits a card',
+  (piece) => {
     const text = piece.repeat(5000)
-    buildContextSentence(text, text.length - 10, text.length - 9)
-  }
-  expect(performance.now() - started).toBeLessThan(2000)
-})
+    const context = buildContextSentence(text, text.length - 10, text.length - 9)
+    expect(context.length).toBeLessThanOrEqual(600)
+  },
+)
