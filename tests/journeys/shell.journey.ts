@@ -54,10 +54,11 @@ test('a user stays signed in over a reload, until the server has forgotten the s
   const stored = () => page.evaluate((name) => localStorage.getItem(name), key)
   const startApp = async () => {
     const profile = page.waitForResponse(`**${auth}/me`)
-    await page.reload()
+    await page.goto('/')
     return (await profile).status()
   }
-  await page.goto('/')
+  // Not the app's page: still starting, it would find the session and ask for the profile as well.
+  await page.goto('/theme.js')
   await page.evaluate(
     ([name, text]) => localStorage.setItem(name!, text!),
     [key, JSON.stringify({ token, expiresAt, user })],
