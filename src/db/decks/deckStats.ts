@@ -5,6 +5,7 @@ import { parentsOf } from './deckPaths'
 export interface DeckCardCounts {
   newCount: number
   learnCount: number
+  /** Only the reviews that are due today or overdue. */
   reviewCount: number
   totalCount: number
 }
@@ -65,9 +66,9 @@ async function createCardCounter(now: number) {
       } else if (learn.has(id) || relearn.has(id)) {
         counts.learnCount++
         counts.dueCount++
-      } else if (!newQueue.has(id) && !learnQueue.has(id)) {
+      } else if (due.has(id) && !newQueue.has(id) && !learnQueue.has(id)) {
         counts.reviewCount++
-        if (due.has(id)) counts.dueCount++
+        counts.dueCount++
       }
     }
     return counts

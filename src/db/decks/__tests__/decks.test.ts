@@ -114,15 +114,15 @@ test('counts agree with a walk over all cards', async () => {
   const expected = (ids: number[]) => {
     const live = (cards as Card[]).filter((c) => ids.includes(c.deckId) && c.nextReviewAt !== -1)
     const learning = live.filter(({ type }) => type === CardType.Learn || type === CardType.Relearn)
-    const review = live.filter(
-      ({ type, queue }) => type === CardType.Review && queue === CardQueue.Review,
-    )
+    const review = live
+      .filter(({ type, queue }) => type === CardType.Review && queue === CardQueue.Review)
+      .filter((card) => isCardDue(card, now))
     return {
       totalCount: live.length,
       newCount: live.filter(({ type, queue }) => !type && !queue).length,
       learnCount: learning.length,
       reviewCount: review.length,
-      due: learning.length + review.filter((card) => isCardDue(card, now)).length,
+      due: learning.length + review.length,
     }
   }
   for (const ids of [[1, 2], [2], [3, 5], [4, 5], [5], [7, 8], [9]]) {
