@@ -78,10 +78,8 @@ export async function purgeBooks(ids: number[]): Promise<void> {
 }
 
 /** Deletes all books in the trash and gives their number. */
-export async function emptyTrash(): Promise<number> {
-  const ids = await trashedBooks().primaryKeys()
-  await purgeBooks(ids)
-  return ids.length
+export function emptyTrash(): Promise<number> {
+  return purgeFound(() => trashedBooks().primaryKeys())
 }
 
 /** Deletes the books that have been in the trash for too long and gives their number. */
@@ -89,9 +87,22 @@ export async function runTrashRetention(now = Date.now()): Promise<number> {
   const days = await getTrashRetentionDays()
   if (!days) return 0
   const cutoff = now - days * DAY_MS
-  const ids = await db.books.where('deletedAt').between(0, cutoff, false, false).primaryKeys()
-  await purgeBooks(ids)
-  return ids.length
+  return purgeFound(() =>
+    db.books.where('deletedAt').between(0, cutoff, false, false).primaryKeys(),
+  )
+}
+
+/** Each book is looked for again at its turn: the user may have restored it meanwhile. */
+async function purgeFound(findIds: () => Promise<number[]>): Promise<number> {
+  let purged = 0
+  for (const id of await findIds()) {
+    await db.transaction('rw', db.tables, async () => {
+      if (!(await findIds()).includes(id)) return
+      await purgeBook(id)
+      purged += 1
+    })
+  }
+  return purged
 }
 
 function trashedBooks() {

@@ -143,6 +143,23 @@ test('the trash empties itself only after the chosen time', async () => {
   expect(await db.books.count()).toBe(1)
 })
 
+test.each([
+  ['by hand', emptyTrash],
+  ['by time', () => runTrashRetention(Date.now() + 31 * day)],
+])('a book restored while the trash is emptied %s stays', async (_, empty) => {
+  await db.books.bulkAdd([1, 2].map((id) => ({ ...meta, id, addedAt: 1, deletedAt: id }) as Book))
+  await addStagedWord(makeSavedWord({ bookId: 2 }))
+  putBookObjectUrl(1, 'blob:first', 1)
+  const firstPurgeBegun = new Promise((resolve) => {
+    vi.spyOn(URL, 'revokeObjectURL').mockImplementation(() => setTimeout(resolve))
+  })
+  const emptying = empty()
+  await firstPurgeBegun
+  await restoreBook(2)
+  expect(await emptying).toBe(1)
+  expect([await getShelfBooks(), await db.stagedWords.count()]).toMatchObject([[{ id: 2 }], 1])
+})
+
 test('a replaced address is revoked, the same one put again is not', () => {
   const revoked = vi.spyOn(URL, 'revokeObjectURL')
   putBookObjectUrl(1, 'blob:a', 5)
