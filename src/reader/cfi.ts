@@ -14,6 +14,8 @@ export function safeCollapseCfi(cfi: string, toEnd = false): string | null {
 
 /** −1, 0 or 1 by the order in the book; null when two positions cannot be compared. */
 export function safeCompareCfi(a: string, b: string): number | null {
+  // A damaged text parses as an empty path, which would come before every position.
+  if (!safeCollapseCfi(a) || !safeCollapseCfi(b)) return null
   return attempt(() => Math.sign(compare(a, b)))
 }
 

@@ -29,6 +29,7 @@ test('positions are compared and cut without ever failing', () => {
   expect([safeCollapseCfi('epubcfi(:3)'), safeCollapseCfi('')]).toEqual([null, null])
   expect(safeCompareCfi(startIn, 'epubcfi(/6/4!/4/4/1:15)')).toBe(-1)
   expect(safeCompareCfi(startIn, 'epubcfi(/6/4)')).toBeNull()
+  expect([safeCompareCfi('damaged', startIn), safeCompareCfi(startIn, '')]).toEqual([null, null])
   expect([startIn, 'epubcfi(/6/14[chap]!/4)', 'epubcfi(/4/2)'].map(cfiSpineIndex)).toEqual([
     1,
     6,
