@@ -69,24 +69,22 @@ export function RouteView() {
         }}
       >
         <RouterSync />
-        <Suspense fallback={null}>
-          {tabPages.map(({ path, page }) => {
-            const current = path === currentTab(pathname, location.state)
-            return (
-              <TabPageLayer
-                key={path}
-                path={path}
-                visible={current || path === fade?.from || path === fade?.to}
-                ariaHidden={!current}
-                zIndex={zIndexIn(fade, path)}
-                registerEl={registerEl}
-              >
-                {mounted.has(path) && page}
-              </TabPageLayer>
-            )
-          })}
-          {matchRoutes(routes, location) && <RoutedScreen />}
-        </Suspense>
+        {tabPages.map(({ path, page }) => {
+          const current = path === currentTab(pathname, location.state)
+          return (
+            <TabPageLayer
+              key={path}
+              path={path}
+              visible={current || path === fade?.from || path === fade?.to}
+              ariaHidden={!current}
+              zIndex={zIndexIn(fade, path)}
+              registerEl={registerEl}
+            >
+              {mounted.has(path) && page}
+            </TabPageLayer>
+          )
+        })}
+        <Suspense fallback={null}>{matchRoutes(routes, location) && <RoutedScreen />}</Suspense>
       </div>
     </TabLayout>
   )

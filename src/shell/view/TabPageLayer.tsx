@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useCallback } from 'react'
+import { memo, type ReactNode, Suspense, useCallback } from 'react'
 
 interface TabPageLayerProps {
   path: string
@@ -32,7 +32,8 @@ export const TabPageLayer = memo(function TabPageLayer({
       aria-hidden={ariaHidden}
       style={{ opacity: visible ? 1 : 0, pointerEvents: visible ? 'auto' : 'none', zIndex }}
     >
-      {children}
+      {/* The layer is there before its page's code: the warm-up looks for it only once. */}
+      <Suspense fallback={null}>{children}</Suspense>
     </div>
   )
 })

@@ -1,0 +1,19 @@
+import { createRoot } from 'react-dom/client'
+import { expect, test } from 'vitest'
+import '../look/index.css'
+import { App } from '../App'
+import { navigateTo } from '../navigation/routeStore'
+
+test('after a start on a screen that has to load, the warmed bookshelf gives its hint back', async () => {
+  location.hash = '#/migrate'
+  const host = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(host)
+  root.render(<App />)
+  const hint = () =>
+    host.querySelector<HTMLElement>('[data-tab-page="/bookshelf"]')?.style.willChange
+
+  await expect.poll(hint, { timeout: 12_000 }).toBe('opacity')
+  navigateTo('/bookshelf')
+  await expect.poll(hint, { timeout: 8000 }).toBe('')
+  root.unmount()
+})
