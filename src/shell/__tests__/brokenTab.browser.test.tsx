@@ -17,7 +17,7 @@ test('a tab page that cannot be drawn leaves the others usable', async () => {
   root.render(<App />)
 
   const heading = (name: string) => page.getByRole('heading', { name, exact: true })
-  await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
+  await expect.poll(() => console.error).toHaveBeenCalled()
   await expect.element(heading('闪卡')).toBeVisible()
   await page.getByRole('button', { name: '阅读' }).click()
   await expect.element(page.getByText('书架数据损坏')).toBeVisible()
