@@ -87,6 +87,7 @@ test.each([
     "'I am here,' the old man whispered softly.",
     '"I am here," the old man whispered softly.',
   ],
+  ['dialogue between closing quotes', '”I am here,” he said.', '"I am here," he said.'],
   ['a shouted line', '“Get out!” she yelled.', '"Get out!" she yelled.'],
   [
     'a verb of speech alone',

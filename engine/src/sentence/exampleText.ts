@@ -27,7 +27,7 @@ function dropStrayQuotes(text: string): string {
 
 function repairDialogue(dialogue: string, attribution: string): string | undefined {
   const spoken = dialogue
-    .replace(/^(?:["“「『«]+|')/, '')
+    .replace(/^(?:["“”「『«]+|')/, '')
     .replace(/["'“”」』»]\s*,?\s*$/, '')
     .replace(/,\s*$/, '')
     .trim()
