@@ -1,7 +1,7 @@
 import { fromRange, type ParsedCfi, parse, toRange } from '../epubcfi'
 import { isBlank } from '../shared/blankText'
 import { isElement, isText } from '../shared/nodeKinds'
-import { HTML } from '../shared/parseMarkup'
+import { HTML, parseAsShown } from '../shared/parseMarkup'
 import { type LinkTarget, type MarkupSection, withMarks } from './markup'
 import type { MOBI } from './opener'
 
@@ -20,7 +20,7 @@ export class LinkPlaces {
     const marked = withMarks(section, outsideTags(section, targets), ({ digits }) =>
       mobi.encode(`<!--filepos${digits}-->`),
     )
-    const copy = new DOMParser().parseFromString(mobi.decode(marked), HTML)
+    const copy = parseAsShown(mobi.decode(marked), HTML)
     const walker = copy.createTreeWalker(copy.body)
     let waiting: Comment[] = []
     while (walker.nextNode()) {

@@ -4,7 +4,7 @@ import { isExternalLink } from '../shared/externalLink'
 import { resolveFakeSpineCFI } from '../shared/fakeSpineCfi'
 import { harmlessMarkup, textBlob } from '../shared/harmlessDocument'
 import { type AddressedResource, ObjectAddresses } from '../shared/objectAddresses'
-import { HTML } from '../shared/parseMarkup'
+import { HTML, parseAsShown } from '../shared/parseMarkup'
 import { contentsFromPage } from './contentsTree'
 import { LinkPlaces } from './linkPlaces'
 import { type LinkTarget, type MarkupSection, readMarkup, withMarks } from './markup'
@@ -103,7 +103,7 @@ export class MOBI6 implements EngineBook {
       : withMarks(section, this.#targets, ({ digits }) =>
           this.mobi.encode(`<a id="filepos${digits}"></a>`),
         )
-    return new DOMParser().parseFromString(this.mobi.decode(bytes), HTML)
+    return parseAsShown(this.mobi.decode(bytes), HTML)
   }
 
   async loadSection(index: number): Promise<string> {

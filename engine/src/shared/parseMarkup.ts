@@ -17,18 +17,33 @@ export function markupType(mediaType: string): DOMParserSupportedType | undefine
 /** Parses a section's text; XHTML that is not well-formed is read as HTML instead of as an error page. */
 export function parseMarkup(text: string, type: DOMParserSupportedType = XHTML): ParsedMarkup {
   if (type === HTML) return { doc: parseHtml(text), type }
-  const doc = new DOMParser().parseFromString(text, type)
+  const doc = parseAsShown(text, type)
   const error = type === XHTML ? xhtmlError(doc) : undefined
   if (!error) return { doc, type }
   console.warn(error)
   return { doc: parseHtml(text), type: HTML }
 }
 
+/**
+ * Converted books end their lines with "&#13;", which is gone once a chapter has been written out for
+ * its frame. Places found in a copy that kept it would lie too far on in the shown text.
+ */
+export function parseAsShown(text: string, type: DOMParserSupportedType): Document {
+  const doc = new DOMParser().parseFromString(text, type)
+  if (!/&#(?:0*13|x0*d)\b/i.test(text)) return doc
+  const walker = doc.createTreeWalker(doc, NodeFilter.SHOW_TEXT)
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text
+    node.data = node.data.replace(/\r\n?/g, '\n')
+  }
+  return doc
+}
+
 /** In HTML these need an end tag: without it they take the rest of the chapter for their own text. */
 const WITHOUT_END = /<(title|style|script|textarea|iframe|noembed|noframes|xmp)(\s[^<>]*)?\/>/gi
 
 function parseHtml(text: string): Document {
-  return new DOMParser().parseFromString(text.replace(WITHOUT_END, '<$1$2></$1>'), HTML)
+  return parseAsShown(text.replace(WITHOUT_END, '<$1$2></$1>'), HTML)
 }
 
 function xhtmlError(doc: Document): string | undefined {

@@ -97,6 +97,18 @@ test('links and positions lead to their place, past a chapter that the manifest 
   }
 })
 
+test.each(['<br/>', '<br>'])(
+  'a copy of a chapter with escaped line ends and %s has the text that is shown',
+  async (lineBreak) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const body = `<p>one&#13;\ntwo&#xD;\r\nthree&#13;four${lineBreak}</p>`
+    const book = await openEpub({ chapters: [{ body }] })
+    for (const doc of [await book.sections[0]!.createDocument!(), await show(book, 0)]) {
+      expect(doc.querySelector('p')!.textContent).toBe('one\ntwo\nthree\nfour')
+    }
+  },
+)
+
 test('shows what is left of a damaged book', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const torn = pngImage(2, 2)
