@@ -4,13 +4,14 @@ import { sendToHost } from './hostEvents'
 import { page } from './page'
 
 let last: { location: ViewLocation; origin: NavigationOrigin } | undefined
+let isRearranging = false
 
 /** Tells the app where the reader is now, and why; the next report is the reader's own doing. */
 export function onRelocated(location: ViewLocation): void {
   const { tocItem, chapterLocation, cfi } = location
   // The view repeats itself once it has counted the book's pages: nobody has moved.
   const repeated = last && isSamePlace(location, last.location) ? last : undefined
-  const origin = repeated?.origin ?? page.origin
+  const origin = repeated?.origin ?? (isRearranging ? 'navigation' : page.origin)
   sendToHost('onRelocated', {
     chapterTitle: tocItem?.label ?? '',
     chapterHref: tocItem?.href ?? undefined,
@@ -34,6 +35,16 @@ function isSamePlace(a: ViewLocation, b: ViewLocation): boolean {
     a.chapterLocation.current === b.chapterLocation.current &&
     a.scrollTop === b.scrollTop
   )
+}
+
+/** Each step towards another flow reports the place at once, and none of them is the reader's move. */
+export function whileRearranging(rearrange: () => void): void {
+  isRearranging = !page.restoring
+  try {
+    rearrange()
+  } finally {
+    isRearranging = false
+  }
 }
 
 /** What a report says that no command has caused. */

@@ -5,6 +5,7 @@ import { changeCodeHighlightTheme } from './codeHighlighter'
 import { waitFrames } from './fades'
 import { loadFontInAllDocs } from './fonts'
 import { sendToHost } from './hostEvents'
+import { whileRearranging } from './locationReports'
 import { returnToPlace } from './navigation'
 import { page } from './page'
 import { getCSS, getFontCSS } from './readingStyles'
@@ -37,7 +38,8 @@ export function changeStyle(change: Partial<ReaderStyle>): void {
   if (!page.view) return
   const isNewFlow = willRefreshLayout(applied)
   const apply = ({ beforeJump = false } = {}) => {
-    applyStyle()
+    if (isNewFlow) whileRearranging(applyStyle)
+    else applyStyle()
     if (isNewFlow && !beforeJump) returnToPlace({ isHidden }).catch((error) => console.error(error))
     notifyStyleApplied().catch((error) => console.error(error))
   }

@@ -86,6 +86,20 @@ test.each([
     .toBe('user')
 })
 
+test('a change to scrolled text and back is not reported as reading', async () => {
+  const reader = await openInFrame(book, { initialCfi: 'epubcfi(/6/4!/4/30/1:0)' })
+  for (const style of [
+    { pageTurnStyle: 'scroll', topMargin: 0, bottomMargin: 0 },
+    { pageTurnStyle: 'slide', topMargin: 90, bottomMargin: 120 },
+  ] as const) {
+    reader.send('changeStyle', style)
+    await reader.next('onStyleApplied')
+    await expect.poll(() => opacity(reader), { timeout: 3000 }).toBe('1')
+  }
+  const origins = new Set(reader.all('onRelocated').map(({ origin }) => origin))
+  expect([...origins]).toEqual(['restore', 'navigation'])
+})
+
 test.each([
   ['a jump during a change of style', ['style', 'jump']],
   ['a change of style during a jump', ['jump', 'style']],
