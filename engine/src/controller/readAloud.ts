@@ -97,6 +97,7 @@ export function ttsSentenceList(): TtsSentence[] {
 }
 
 export function ttsStop(): void {
+  isStillHere = undefined
   page.view?.initTTS(true)
 }
 
@@ -105,7 +106,7 @@ export function initTts(chapter = spokenChapter()): TTS | null {
   const { view } = page
   if (!view || !chapter) return null
   finishTextPasses(chapter.doc)
-  if (view.tts?.doc !== chapter.doc) isStillHere = jumps.current()
+  if (!isStillHere || view.tts?.doc !== chapter.doc) isStillHere = jumps.current()
   view.initTTS(false, chapter.doc)
   return view.tts
 }
@@ -115,14 +116,14 @@ export function ttsSectionIndex(): number {
   return spokenChapter()?.index ?? 0
 }
 
-/** Turns false when the reader jumps to another place, where the reading then goes on. */
-let isStillHere = jumps.current()
+/** Turns false when the reader jumps to another place, where the reading then goes on. Missing after a stop. */
+let isStillHere: (() => boolean) | undefined
 
 /** In scrolled text, a chapter of a few lines is not the current one while it is read. */
 function spokenChapter(): RendererContent | undefined {
   const chapters = shownChapters()
   const spoken = chapters.find(({ doc }) => doc === page.view?.tts?.doc)
-  return spoken && isStillHere() ? spoken : chapters[0]
+  return spoken && isStillHere?.() ? spoken : chapters[0]
 }
 
 /** Goes through the chapters in one direction until there is a text in one. */

@@ -74,6 +74,19 @@ test.each(['slide', 'scroll'] as const)(
   },
 )
 
+test('after a stop, listening begins in the chapter that the reader has scrolled to', async () => {
+  const chapters = ['One', 'Two'].map((title) => ({ title, body: BODIES[2]! }))
+  const reader = await openInFrame(new Blob([buildEpub({ chapters })]), {
+    style: { pageTurnStyle: 'scroll' },
+    initialCfi: 'epubcfi(/6/2!/4/118/1:0)',
+  })
+  expect(await say(reader, ['ttsHere'])).toMatch(/^0\//)
+  reader.send('ttsStop')
+  await expect.poll(() => reader.view().renderer.getContents()).toHaveLength(2)
+  while (reader.chapter().index === 0) await reader.view().next(300)
+  expect(await say(reader, ['ttsGetSentence', { reqId: 1 }])).toBe('1/0: Row 0 is here.')
+})
+
 test('listing the sentences moves nothing, and each can be gone to', async () => {
   const reader = await openInFrame(book, { initialCfi: 'epubcfi(/6/6!/4/2/1:0)' })
   expect(await say(reader, ['ttsGetSentence', { reqId: 1 }])).toBe('2/0: Row 0 is here.')
