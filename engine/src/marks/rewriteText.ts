@@ -1,5 +1,6 @@
 import { page } from '../controller/page'
 import { keepNativeSelection } from '../controller/selection/nativeSelection'
+import { keepRanges } from '../shared/keepRanges'
 import { bumpDomRev } from './domRevision'
 
 /**
@@ -16,11 +17,15 @@ export function rewriteText(doc: Document, pass: () => number): number {
 /** For one part of a longer pass, which ends with `bumpDomRev`. */
 export function keepingPlaces<T>(doc: Document, change: () => T): T {
   const putBack = page.view?.renderer.keepText?.(doc)
+  // The renderer keeps its anchor, which after a jump is not the page that it has reported.
+  const visible = page.view?.lastLocation?.range
+  const putPageBack = keepRanges(doc, visible ? [visible] : [])
   const selectAgain = keepNativeSelection(doc)
   try {
     return change()
   } finally {
     putBack?.()
+    putPageBack()
     selectAgain()
   }
 }

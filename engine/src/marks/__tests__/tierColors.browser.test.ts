@@ -87,6 +87,19 @@ test('no line moves, whatever a book says of spans', async () => {
   expect(places()).toEqual(before)
 })
 
+test('listening begins on the restored page also after its words have been coloured', async () => {
+  const text = Array.from({ length: 200 }, (_, i) => `The whale number ${i} swam away.`).join(' ')
+  const initialCfi = `epubcfi(/6/2!/4/2/1:${text.indexOf('number 120')})`
+  const reader = await openInFrame(epub(`<p>${text}</p>`), { initialCfi })
+  const [topOfPage] = /\d+ swam away/.exec(reader.view().lastLocation!.range!.toString())!
+  reader.send('markTierColors', { words: tiersOf({ whale: 3 }), mask: ALL })
+  await expect.poll(() => revision(reader)).toBe('1')
+  reader.send('ttsHere')
+  const [spoken] = /\d+/.exec((await reader.next('onTtsSentence')).text)!
+  // The page may begin behind the number of its first sentence.
+  expect([0, 1]).toContain(Number.parseInt(topOfPage, 10) - Number(spoken))
+})
+
 /** Answers the page's questions with the tiers of inflected forms, after a while. */
 function answerVariants(reader: ReaderFrame, variants: TierWordEntry[], delay = 60): void {
   let answered = 0
