@@ -17,12 +17,8 @@ export const WORD_MARK_STYLE_ID = 'wlm-style'
  */
 const CLEARING_DELAY_MS = 150
 
-/** A part of a text in which a word was saved. */
-interface SavedPlace {
-  text: Node
-  start: number
-  end: number
-}
+/** Where a word was saved; not a live range, which the marks would move. */
+type SavedPlace = Pick<Range, 'startContainer' | 'startOffset' | 'endContainer' | 'endOffset'>
 
 const requests = new LatestRequest()
 let clearing = 0
@@ -105,10 +101,17 @@ function marksIn(pieces: Text[]): (TextMark & { element: Element })[] {
 
 /** Whether a word found in a text is the very one that was saved. */
 function covers(place: SavedPlace, pieces: Text[], { start, end }: SavedWordMatch): boolean {
-  const piece = (pieces as Node[]).indexOf(place.text)
-  if (piece < 0) return false
-  const before = pieces.slice(0, piece).reduce((length, text) => length + text.length, 0)
-  return before + place.start <= start && before + place.end >= end
+  return (
+    offsetIn(pieces, place.startContainer, place.startOffset) <= start &&
+    offsetIn(pieces, place.endContainer, place.endOffset) >= end
+  )
+}
+
+/** A point in none of the pieces counts as behind them. */
+function offsetIn(pieces: Text[], node: Node, offset: number): number {
+  const piece = (pieces as Node[]).indexOf(node)
+  if (piece < 0) return Number.POSITIVE_INFINITY
+  return pieces.slice(0, piece).reduce((length, text) => length + text.length, offset)
 }
 
 /** Places in other chapters, most of a long list, are sorted out by the first step of their CFI. */
@@ -126,8 +129,8 @@ function savedPlace(doc: Document, cfi: string): SavedPlace | undefined {
     const { anchor } = page.view?.resolveCFI(cfi) ?? {}
     const range = typeof anchor === 'function' ? anchor(doc) : anchor
     if (typeof range !== 'object' || !range || !('startContainer' in range)) return undefined
-    const { startContainer: text, startOffset: start, endContainer, endOffset } = range
-    return { text, start, end: endContainer === text ? endOffset : Number.POSITIVE_INFINITY }
+    const { startContainer, startOffset, endContainer, endOffset } = range
+    return { startContainer, startOffset, endContainer, endOffset }
   } catch {
     return undefined
   }

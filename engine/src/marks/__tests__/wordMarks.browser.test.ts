@@ -62,6 +62,16 @@ test('a word has its capsule where it was saved, also among coloured words', asy
   expect(reader.chapter().doc.querySelectorAll('p:first-of-type .tcl-3')).toHaveLength(2)
 })
 
+test('a phrase saved across a mark gives no capsule to the words behind it', async () => {
+  const reader = await open()
+  const phrase = { word: 'whale saw', cfis: [cfiOf(reader, 'whale saw', 0)] }
+  const words = [{ word: 'whale' }, { word: 'ship' }]
+  reader.send('markWords', words)
+  await expect.poll(() => marks(reader)).toHaveLength(4)
+  reader.send('markWords', [phrase, ...words])
+  await expect.poll(() => marks(reader)).toEqual(['whale saw 1 rec', 'ship 1', 'ship 1', 'whale 1'])
+})
+
 test('highlights and the place in the book outlast the saving of a word', async () => {
   const reader = await open()
   reader.view().renderer.setAttribute('flow', 'scrolled')
