@@ -1,5 +1,5 @@
 import type { WordMarkEntry } from '../protocol'
-import { touchesWord, wordKey } from '../shared/words'
+import { touchesWord, WORD_CHARACTER, wordKey } from '../shared/words'
 
 /** A saved word or phrase found in a text. */
 export interface SavedWordMatch {
@@ -17,7 +17,7 @@ interface SavedWord {
 
 /** How often a word must have been looked up for the levels 2 to 5. */
 const LEVELS = [3, 6, 10, 15]
-const LETTER_RUN = /[\p{L}\p{M}\p{Nd}_]+/gu
+const LETTER_RUN = new RegExp(`(?:${WORD_CHARACTER.source})+`, 'gu')
 
 /**
  * Looks for all saved words at once. Every run of letters leads straight to the words that contain it,

@@ -22,6 +22,7 @@ test.each([
   [["'tis", 'café'], "'Tis a café, cafés", ["'Tis", 'café']],
   [['a.b', '...'], 'a.b axb ...', ['a.b']],
   [['caf', 'constructor'], 'café constructor', ['constructor']],
+  [['ship', 'whale'], 'whale鲸鱼，这是ship的意思', ['whale', 'ship']],
 ])('%j in %j', (saved, text, matches) => {
   expect(found(saved, text)).toEqual(matches)
 })
