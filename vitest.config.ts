@@ -14,7 +14,7 @@ export default defineConfig({
   envPrefix: 'VANTREL_',
   test: {
     // For a busy machine; a test that hangs still ends.
-    testTimeout: 30_000,
+    testTimeout: 60_000,
     projects: [
       {
         extends: true,

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { openEpub } from '../epub/__tests__/openEpub'
 import { FixedLayout } from '../fixed-layout'
 import { finger } from '../paginator/__tests__/finger'
@@ -106,9 +107,9 @@ test('a spread fills the screen and is scaled as one', async () => {
   ])
   expect(renderer.getContents().map(({ index }) => index)).toEqual([1, 0])
   host.style.height = '200px'
-  await vi.waitFor(() => expect(screen()[0]).toEqual([0, 200, 0, 100, 200]))
+  await waitFor(() => expect(screen()[0]).toEqual([0, 200, 0, 100, 200]))
   host.style.cssText = 'width: 100px; height: 400px'
-  await vi.waitFor(() => expect(screen()).toEqual([[1, 0, 100, 100, 200]]))
+  await waitFor(() => expect(screen()).toEqual([[1, 0, 100, 100, 200]]))
 })
 
 test('on an upright screen pages turn one by one, however fast', async () => {
@@ -133,7 +134,7 @@ test('on an upright screen pages turn one by one, however fast', async () => {
     [3, 1],
   ])
   renderer.destroy()
-  await vi.waitFor(() => expect([...held.values()].every((count) => count === 0)).toBe(true))
+  await waitFor(() => expect([...held.values()].every((count) => count === 0)).toBe(true))
 })
 
 test.each([
@@ -149,9 +150,9 @@ test.each([
   }
   await renderer.goTo({ index: 0 })
   await swipe(from, to)
-  await vi.waitFor(() => expect(screen().map(([index]) => index)).toEqual([expected]))
+  await waitFor(() => expect(screen().map(([index]) => index)).toEqual([expected]))
   await swipe(to, from)
-  await vi.waitFor(() => expect(screen().map(([index]) => index)).toEqual([0]))
+  await waitFor(() => expect(screen().map(([index]) => index)).toEqual([0]))
   renderer.setAttribute('no-swipe', '')
   await swipe(from, to)
   expect(screen().map(([index]) => index)).toEqual([0])

@@ -1,10 +1,9 @@
 import { onTestFinished } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { tellBrowser } from '../../../tests/fixtures/tellBrowser'
 
 /** A picture from the web whose server never answers during the test. */
 export async function silentPicture(): Promise<string> {
-  const session = cdp() as unknown as { send(method: string, params?: object): Promise<unknown> }
-  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*/silent.png' }] })
-  onTestFinished(() => void session.send('Fetch.disable'))
+  await tellBrowser('Fetch.enable', { patterns: [{ urlPattern: '*/silent.png' }] })
+  onTestFinished(() => void tellBrowser('Fetch.disable'))
   return `<img src="${location.origin}/silent.png"/>`
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { Overlayer } from '../overlayer'
 import type { ViewLocation } from '../shared/renderer'
 import { View, type ViewEvents } from '../view'
@@ -73,7 +74,7 @@ describe('positions', () => {
     renderer().relocate({ reason: 'page' })
     await view.goTo(0)
     view.history.back()
-    await vi.waitFor(() => expect(view.lastLocation!.section!.current).toBe(1))
+    await waitFor(() => expect(view.lastLocation!.section!.current).toBe(1))
     expect(view.lastLocation!.range!.toString()).toContain('Call me by my name')
   })
 
@@ -86,7 +87,7 @@ describe('positions', () => {
     await view.goTo(0)
     await view.goTo(2)
     view.history.back()
-    await vi.waitFor(() => expect(goTo).toHaveBeenCalledTimes(3))
+    await waitFor(() => expect(goTo).toHaveBeenCalledTimes(3))
     expect(goTo.mock.lastCall).toEqual([{ index: 1 }])
   })
 
@@ -180,7 +181,7 @@ describe('taps', () => {
 
     note!.click()
     expect(last()).toMatchObject({ type: 'link', detail: { href: 'c2#n1' } })
-    await vi.waitFor(() => expect(view.lastLocation!.section!.current).toBe(2))
+    await waitFor(() => expect(view.lastLocation!.section!.current).toBe(2))
   })
 
   test('an image opens by a click, inside a reference it does not', () => {
@@ -263,9 +264,9 @@ describe('text services', () => {
     ])
 
     const marks = () => renderer().getContents()[0]!.overlayer!.element.childElementCount
-    await vi.waitFor(() => expect(marks()).toBe(1))
+    await waitFor(() => expect(marks()).toBe(1))
     await view.goTo(0)
-    await vi.waitFor(() => expect(marks()).toBe(1))
+    await waitFor(() => expect(marks()).toBe(1))
     await collect(view.search({ query: 'nowhere', index: 0 }))
     expect(marks()).toBe(0)
   })

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { dateKey, db, upsertReadingTime } from '../../db/database'
 import type { ReadingRange } from '../readingPeriod'
 import { prefetchReadingStats, useReadingStats } from '../readingStats'
@@ -27,7 +28,7 @@ test('figures follow the reading, and those at hand show at once for another per
     subtree: true,
   })
   const root = createRoot(page)
-  const shows = (text: string) => vi.waitFor(() => expect(page.textContent).toBe(text))
+  const shows = (text: string) => waitFor(() => expect(page.textContent).toBe(text))
   root.render(<Total range="week" />)
   await shows('week 1')
   await readMinute()

@@ -1,6 +1,8 @@
 import { createRoot } from 'react-dom/client'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { tellBrowser } from '../../../tests/fixtures/tellBrowser'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import '../look/index.css'
 import { navigateTo } from '../navigation/routeStore'
 import { setTheme } from '../theme/themeStore'
@@ -18,7 +20,7 @@ beforeAll(async () => {
   const root = createRoot(host)
   root.render(<App />)
   unmount = () => root.unmount()
-  await vi.waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('闪卡'))
+  await waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('闪卡'))
 })
 afterAll(() => unmount())
 beforeEach(async () => {
@@ -30,24 +32,35 @@ const layer = (path: string) => host.querySelector<HTMLElement>(`[data-tab-page=
 const content = () => host.querySelector<HTMLElement>('[data-route-content]')!
 const running = (element: Element) => element.getAnimations().length
 const settled = () =>
-  vi.waitFor(() =>
+  waitFor(() =>
     expect(document.getAnimations().filter(({ playState }) => playState === 'running')).toEqual([]),
   )
 
+/** Stops the clock of all animations, which a busy machine would finish before anybody has looked. */
+async function holdAnimations(): Promise<() => Promise<void>> {
+  const playAt = (playbackRate: number) =>
+    tellBrowser('Animation.setPlaybackRate', { playbackRate })
+  onTestFinished(() => playAt(1))
+  await playAt(0)
+  return () => playAt(1)
+}
+
 test('two tabs fade into each other, then the former one is out of reach', async () => {
   const home = layer('/')
+  const playOn = await holdAnimations()
   await page.getByRole('button', { name: '阅读' }).click()
-  await vi.waitFor(() => expect(running(layer('/bookshelf'))).toBe(1))
+  await waitFor(() => expect(running(layer('/bookshelf'))).toBe(1))
   expect([home.style.zIndex, home.style.opacity, home.ariaHidden]).toEqual(['1', '1', 'true'])
   expect([layer('/bookshelf').style.zIndex, running(content())]).toEqual(['2', 0])
-  await vi.waitFor(() => expect(home.inert).toBe(true))
+  await playOn()
+  await waitFor(() => expect(home.inert).toBe(true))
   expect([home.style.opacity, running(home), layer('/bookshelf').inert]).toEqual(['0', 0, false])
   expect(layer('/')).toBe(home)
 })
 
 test('a change of mind during a fade ends on the last tab alone', async () => {
   for (const name of ['阅读', '发现', '设置']) await page.getByRole('button', { name }).click()
-  await vi.waitFor(() => {
+  await waitFor(() => {
     const tabs = [...host.querySelectorAll<HTMLElement>('[data-tab-page]')]
     const open = tabs.filter((element) => !element.inert)
     expect(open.map((element) => element.dataset.tabPage)).toEqual(['/settings'])
@@ -71,19 +84,20 @@ test('the tab bar makes room for the keyboard, but not for a smaller window', as
   await expect.element(bar).toBeVisible()
   field.focus()
   await resize(400)
-  await vi.waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
+  await waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
   await resize(600)
   await expect.element(bar).toBeVisible()
   await resize(400)
-  await vi.waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
+  await waitFor(() => expect(host.querySelector('.tab-bar')?.clientHeight).toBe(0))
   field.blur()
   await expect.element(bar).toBeVisible()
   field.remove()
 })
 
 test('pages below the tabs zoom in and hide every tab', async () => {
+  await holdAnimations()
   navigateTo('/decks')
-  await vi.waitFor(() => expect(running(content())).toBe(1))
+  await waitFor(() => expect(running(content())).toBe(1))
   expect(host.querySelectorAll('[data-tab-page]:not([inert])')).toHaveLength(0)
   expect(host.querySelector('.tab-bar')).toBeNull()
 })
@@ -91,18 +105,20 @@ test('pages below the tabs zoom in and hide every tab', async () => {
 test('a closed book plays its own arrival, once', async () => {
   navigateTo('/epub/9')
   await settled()
+  const playOn = await holdAnimations()
   markReaderExit()
   navigateTo('/bookshelf')
-  await vi.waitFor(() => expect(content().style.animation).toContain('readerExitArrival'))
-  await vi.waitFor(() => expect(content().style.animation).toBe(''))
+  await waitFor(() => expect(content().style.animation).toContain('readerExitArrival'))
+  await playOn()
+  await waitFor(() => expect(content().style.animation).toBe(''))
 })
 
 test('a word link from the notebook lies above it; one without its word stands alone', async () => {
   navigateTo('/word-link/4', { state: { word: { id: 4 } } })
-  await vi.waitFor(() => expect(layer('/staging').inert).toBe(false))
+  await waitFor(() => expect(layer('/staging').inert).toBe(false))
   expect(running(content())).toBe(0)
   navigateTo('/word-link/4')
-  await vi.waitFor(() => expect(layer('/staging').inert).toBe(true))
+  await waitFor(() => expect(layer('/staging').inert).toBe(true))
 })
 
 test("the browser's back button takes an open sheet of a tab page along", async () => {
@@ -111,8 +127,8 @@ test("the browser's back button takes an open sheet of a tab page along", async 
   const closed = vi.fn()
   window.addEventListener('nuvik:close-overlays', closed)
   history.back()
-  await vi.waitFor(() => expect(layer('/').inert).toBe(false))
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1))
+  await waitFor(() => expect(layer('/').inert).toBe(false))
+  await waitFor(() => expect(closed).toHaveBeenCalledTimes(1))
   navigateTo('/settings')
   await settled()
   expect(closed).toHaveBeenCalledTimes(1)
@@ -123,7 +139,7 @@ test('the theme follows the phone only while the user wants that', async () => {
   const theme = () => document.documentElement.dataset.theme
   setTheme('system')
   phone.emit('systemThemeChanged', { theme: 'dark' })
-  await vi.waitFor(() => expect(theme()).toBe('dark'))
+  await waitFor(() => expect(theme()).toBe('dark'))
   expect(phone.calls).toEqual(
     expect.arrayContaining([
       'set vesk_theme system',
@@ -132,7 +148,7 @@ test('the theme follows the phone only while the user wants that', async () => {
     ]),
   )
   setTheme('light')
-  await vi.waitFor(() => expect(theme()).toBe('light'))
+  await waitFor(() => expect(theme()).toBe('light'))
   phone.calls.length = 0
   setTheme('light')
   phone.emit('systemThemeChanged', { theme: 'light' })

@@ -2,6 +2,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { addDays, CardType, db, startOfDay } from '../../db/database'
 import { useTailFiller } from '../useTailFiller'
 
@@ -44,7 +45,7 @@ test('a screen shows one filler card after another without drawing itself in a l
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   const button = () => document.querySelector('button')!
   const shows = (text: string) =>
-    vi.waitFor(() => act(async () => expect(button().textContent).toBe(text)))
+    waitFor(() => act(async () => expect(button().textContent).toBe(text)))
 
   await act(async () => root.render(<Wait enabled={true} />))
   await shows('early')

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { addCustomLinkType, db, setSetting } from '../../db/database'
 import { useLinkTypes } from '../useLinkTypes'
 
@@ -13,10 +14,10 @@ test("link types follow the user's own, and a damaged list leaves the built-in o
   const page = document.createElement('div')
   const root = createRoot(page)
   root.render(<Labels />)
-  await vi.waitFor(() => expect(page.textContent).toBe('近义 反义 相关 同族'))
+  await waitFor(() => expect(page.textContent).toBe('近义 反义 相关 同族'))
   await addCustomLinkType({ label: '押韵', fg: 'red', bg: 'pink' })
-  await vi.waitFor(() => expect(page.textContent).toBe('近义 反义 相关 同族 押韵'))
+  await waitFor(() => expect(page.textContent).toBe('近义 反义 相关 同族 押韵'))
   await setSetting('custom_link_types', '[')
-  await vi.waitFor(() => expect(page.textContent).toBe('近义 反义 相关 同族'))
+  await waitFor(() => expect(page.textContent).toBe('近义 反义 相关 同族'))
   root.unmount()
 })

@@ -76,8 +76,7 @@ test('highlights follow the app and come back with their chapter', async () => {
     .poll(() => boxAround(reader, shapes(reader, BLUE)))
     .toEqual(boxOf(findText(reader, 'One2w0')))
 
-  await finger.down(placeOf(reader, 'One1w5'))
-  await finger.up()
+  await finger.tap(placeOf(reader, 'One1w5'))
   expect(await reader.next('onAnnotationClick')).toMatchObject({
     cfi: first,
     color: 'amber',
@@ -136,8 +135,7 @@ test('a lookup marks the sentence and its word, but not a whole sentence twice',
 
   reader.send('showLookupHighlight', { cfi: cfiOf(reader, 'One2w0', 'One2w11'), color })
   await expect.poll(marks).toEqual({ outlines: 1, bars: 0 })
-  await finger.down(placeOf(reader, 'One2w4'))
-  await finger.up()
+  await finger.tap(placeOf(reader, 'One2w4'))
   expect((await reader.next('onSelectionEnd')).text).toBe('One2w4')
   reader.send('hideLookupHighlight')
   await expect.poll(marks).toEqual({ outlines: 0, bars: 0 })

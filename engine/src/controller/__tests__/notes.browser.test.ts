@@ -3,7 +3,7 @@ import { buildEpub } from '../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
 import { finger } from '../../paginator/__tests__/finger'
 import type { View } from '../../view'
-import { type Point, placeOf } from '../selection/__tests__/textOnPage'
+import { placeOf } from '../selection/__tests__/textOnPage'
 
 const chapter = (title: string) => ({
   title,
@@ -33,12 +33,7 @@ function followLink({ doc }: { doc: Document }): void {
 /** The reading font may still move the reference from under the finger. */
 async function tapReference(reader: ReaderFrame): Promise<void> {
   await reader.chapter().doc.fonts.ready
-  await tap(placeOf(reader, '1'))
-}
-
-async function tap(point: Point): Promise<void> {
-  await finger.down(point)
-  await finger.up()
+  await finger.tap(placeOf(reader, '1'))
 }
 
 test('a note opens by itself, its words can be looked up, and a tap beside it closes it', async () => {
@@ -73,7 +68,7 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   expect(shownNotes(reader)).toEqual(['In Two, a ferry is a kettle.'])
 
   // A highlight under the tap does not answer it.
-  await tap(placeOf(reader, 'boat'))
+  await finger.tap(placeOf(reader, 'boat'))
   await reader.next('onFootnoteClose')
   expect(dialog.style.display).toBe('none')
 })

@@ -1,4 +1,4 @@
-import { cdp } from 'vitest/browser'
+import { tellBrowser } from '../../../../tests/fixtures/tellBrowser'
 
 type Point = [x: number, y: number]
 
@@ -24,6 +24,12 @@ export const finger = {
     await send('touchMove', [to[0] + 1, to[1]])
   },
   up: () => send('touchEnd'),
+  /** Lifts without waiting for an answer: on a busy machine the wait would make it a long press. */
+  async tap(point: Point) {
+    // Commands keep their order only once the session stands.
+    await tellBrowser('Browser.getVersion')
+    await Promise.all([finger.down(point), finger.up()])
+  },
   /** The system takes the touch away, as it does for a gesture of its own. */
   cancel: () => send('touchCancel'),
 }
@@ -36,7 +42,5 @@ async function send(type: string, point?: Point): Promise<void> {
   const touchPoints = point
     ? [{ x: (frame?.left ?? 0) + point[0] * scale, y: (frame?.top ?? 0) + point[1] * scale }]
     : []
-  const session = cdp() as unknown as { send(method: string, params: object): Promise<unknown> }
-  const event = { type, touchPoints, timestamp: clock / 1000 }
-  await session.send('Input.dispatchTouchEvent', event)
+  await tellBrowser('Input.dispatchTouchEvent', { type, touchPoints, timestamp: clock / 1000 })
 }

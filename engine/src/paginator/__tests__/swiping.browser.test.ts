@@ -153,9 +153,12 @@ test('pulling on leads past a few lines to a chapter of another direction', asyn
   })
   const { paginator, reports } = book
   await paginator.goTo({ index: 0 })
+  await expect.poll(() => paginator.getContents()).toHaveLength(2)
   await settled(book)
   paginator.scrollBy(0, 9999)
   await settled(book)
+  // The last chapter is let go again once its direction is known.
+  await expect.poll(() => book.holds).toEqual([1, 1, 0])
   expect(reports.at(-1)!.index).toBe(0)
   await swipe([200, 450], [200, 250])
   await expect.poll(() => reports.at(-1)!.index).toBe(2)
@@ -259,8 +262,7 @@ test('a tap on a link within the chapter stays where the link has led', async ()
   await settled(book)
   // The click mostly comes before the next frame; this always does.
   paginator.addEventListener('doctouchend', () => paginator.goTo({ index: 0, anchor: 1 }))
-  await finger.down([200, 300])
-  await finger.up()
+  await finger.tap([200, 300])
   await settled(book)
   expect(paginator.page).toBe(paginator.pages - 2)
 })

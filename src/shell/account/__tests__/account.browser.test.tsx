@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TEST_ACCOUNTS } from '../../../../server/testAccounts'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { API_BASE } from '../../../utils/serverOrigin'
 import { type AuthContextValue, AuthProvider, useAuth } from '../AuthProvider'
 import { authRequest } from '../accountApi'
@@ -27,7 +28,7 @@ async function openPage(): Promise<void> {
       <Screen />
     </AuthProvider>,
   )
-  await vi.waitFor(() => expect(account?.status).toMatch(/authenticated|anonymous/))
+  await waitFor(() => expect(account?.status).toMatch(/authenticated|anonymous/))
 }
 
 beforeEach(async () => {
@@ -49,7 +50,7 @@ test('an account is opened, survives a reload and ends when the server forgets t
   await account.updateNickname('小满')
 
   await openPage()
-  await vi.waitFor(() => expect(account.identities).toHaveLength(1))
+  await waitFor(() => expect(account.identities).toHaveLength(1))
   expect([account.status, account.user?.nickname]).toEqual(['authenticated', '小满'])
 
   const { token } = getSession()!
@@ -58,7 +59,7 @@ test('an account is opened, survives a reload and ends when the server forgets t
     headers: { Authorization: `Bearer ${token}` },
   })
   await expect(account.updateNickname('大满')).rejects.toMatchObject({ code: 'unauthorized' })
-  await vi.waitFor(() => expect(account.status).toBe('anonymous'))
+  await waitFor(() => expect(account.status).toBe('anonymous'))
   expect([getSession(), await loadSession()]).toEqual([null, null])
 })
 
@@ -91,7 +92,7 @@ test('an answer that arrives after signing out does not bring the user back', as
   await account.signOut()
   answer()
   await late
-  await vi.waitFor(() => expect(account.user).toBeNull())
+  await waitFor(() => expect(account.user).toBeNull())
   expect([getSession(), await loadSession()]).toEqual([null, null])
 })
 
@@ -104,12 +105,12 @@ test('whoever signs in or out in another tab does so here', async () => {
   const frame = document.body.appendChild(document.createElement('iframe'))
   const otherTab = frame.contentWindow!.localStorage
   otherTab.setItem(key, first)
-  await vi.waitFor(() => expect(account.user?.nickname).toBe(nickname))
-  await vi.waitFor(() =>
+  await waitFor(() => expect(account.user?.nickname).toBe(nickname))
+  await waitFor(() =>
     expect(account.identities).toEqual([expect.objectContaining({ identifier: email })]),
   )
   otherTab.removeItem(key)
-  await vi.waitFor(() => expect(account.status).toBe('anonymous'))
+  await waitFor(() => expect(account.status).toBe('anonymous'))
   expect(getSession()).toBeNull()
   frame.remove()
 })
@@ -136,7 +137,7 @@ test.each([
     return new Response('', { status: answer })
   })
   await openPage()
-  await vi.waitFor(() => expect(account.status).toBe(status))
+  await waitFor(() => expect(account.status).toBe(status))
   expect(request).toHaveBeenCalledTimes(calls)
   expect((await loadSession())?.user).toEqual(status === 'anonymous' ? undefined : user)
 })

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../look/index.css'
 import { closeTopOverlay } from '../../navigation/overlayEvent'
 import { ConfirmDialog } from '../ConfirmDialog'
@@ -35,7 +36,7 @@ test('a toast leaves by itself and starts again with a new text', async () => {
   await new Promise((resolve) => setTimeout(resolve, 200))
   expect(document.querySelector('.toast')?.textContent).toBe('B')
   expect(document.querySelector('.toast[data-leaving]')).toBeNull()
-  await vi.waitFor(() => expect(document.querySelector('.toast')).toBeNull())
+  await waitFor(() => expect(document.querySelector('.toast')).toBeNull())
   expect(onDismiss).toHaveBeenCalledTimes(1)
 })
 
@@ -84,10 +85,10 @@ test('a sheet pulled down by 90 px springs back, by more it leaves', async () =>
     [91, true],
   ] as const) {
     pull(document.querySelector('.sheet-head')!, distance)
-    await vi.waitFor(() => expect('leaving' in sheet.dataset).toBe(leaves))
+    await waitFor(() => expect('leaving' in sheet.dataset).toBe(leaves))
     expect(onClosed).not.toHaveBeenCalled()
   }
-  await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
+  await waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
   expect(onClosed).toHaveBeenCalledTimes(1)
 })
 
@@ -119,7 +120,7 @@ test('the menu stays inside the window and runs the chosen item', async () => {
   rowClicked.mockClear()
   const menu = page.getByRole('menu')
   await expect.element(menu).toBeVisible()
-  await vi.waitFor(() => {
+  await waitFor(() => {
     const box = menu.element().getBoundingClientRect()
     expect([box.left, box.height]).toEqual([8, 80])
     expect(box.bottom).toBeLessThan(
@@ -128,7 +129,7 @@ test('the menu stays inside the window and runs the chosen item', async () => {
   })
   expect(menu.element().textContent).toBe('删除我的摘录3')
   await page.getByRole('menuitem', { name: '我的摘录' }).click()
-  await vi.waitFor(() => expect(chosen).toHaveBeenCalledTimes(1))
+  await waitFor(() => expect(chosen).toHaveBeenCalledTimes(1))
   expect(rowClicked).not.toHaveBeenCalled()
   expect(document.querySelector('.menu')).toBeNull()
 })
@@ -163,9 +164,9 @@ test('the menu can be used with the keyboard alone', async () => {
   expect(document.activeElement?.textContent).toBe('乙')
   await userEvent.keyboard('{Escape}')
   expect([document.activeElement, button.ariaExpanded]).toEqual([button, 'false'])
-  await vi.waitFor(() => expect(document.querySelector('.menu')).toBeNull())
+  await waitFor(() => expect(document.querySelector('.menu')).toBeNull())
   await userEvent.keyboard('{Enter}{ArrowUp}{Enter}')
-  await vi.waitFor(() => expect(chosen).toEqual(['丙']))
+  await waitFor(() => expect(chosen).toEqual(['丙']))
 })
 
 test('a sheet under another one is out of reach', async () => {
@@ -183,10 +184,10 @@ test('a sheet under another one is out of reach', async () => {
   draw(later(false))
   draw(later(true))
   const lower = document.querySelector('.sheet')!
-  await vi.waitFor(() => expect(lower.getAnimations()).toEqual([]))
+  await waitFor(() => expect(lower.getAnimations()).toEqual([]))
   const { left, top } = lower.getBoundingClientRect()
   ;(document.elementFromPoint(left + 50, top + 50) as HTMLElement).click()
-  await vi.waitFor(() => expect(document.querySelectorAll('.sheet')).toHaveLength(1))
+  await waitFor(() => expect(document.querySelectorAll('.sheet')).toHaveLength(1))
   expect(below).not.toHaveBeenCalled()
 })
 

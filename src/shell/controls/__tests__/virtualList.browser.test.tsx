@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../look/index.css'
 import { VirtualList } from '../VirtualList'
 
@@ -33,15 +34,15 @@ test('draws what is visible and asks for more only on scrolling near the end', a
   list(1000, false)
   expect(drawn()).toBe('0–14')
   scroller().scrollTop = 6800
-  await vi.waitFor(() => expect(drawn()).toBe('95–114'))
+  await waitFor(() => expect(drawn()).toBe('95–114'))
   const row = [...host.querySelectorAll('b')].find(({ textContent }) => textContent === '100')
   expect(row?.parentElement?.getBoundingClientRect().top).toBe(host.getBoundingClientRect().top)
 
   scroller().scrollTop = 1000 * 68
-  await vi.waitFor(() => expect(onLoadMore).toHaveBeenCalledTimes(1))
+  await waitFor(() => expect(onLoadMore).toHaveBeenCalledTimes(1))
   list(1000, true)
   scroller().scrollTop -= 10
-  await vi.waitFor(() => expect(drawn()).toBe('984–999'))
+  await waitFor(() => expect(drawn()).toBe('984–999'))
   expect(onLoadMore).toHaveBeenCalledTimes(1)
 
   list(0, true)

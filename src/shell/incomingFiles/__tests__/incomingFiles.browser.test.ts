@@ -1,5 +1,6 @@
 import { strToU8, zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { dispatchIncomingFile } from '../dispatchFile'
 import {
   clearPendingBackup,
@@ -77,16 +78,16 @@ test('a large file arrives in chunks, whole or not at all', async () => {
   expect(delivered).toEqual([])
   expect(alerts).toHaveBeenCalledExactlyOnceWith('打开文件失败: 文件传输不完整，请重试')
   send(btoa('one'), btoa('two'), btoa('three'))
-  await vi.waitFor(() => expect(delivered).toEqual(['backup all.nuvik 11']))
+  await waitFor(() => expect(delivered).toEqual(['backup all.nuvik 11']))
   uninstall()
 })
 
 test('a file that started the app and one that is opened later', async () => {
   const uninstall = installFileIntentBridge()
   window.__nuvik_file_intent = { base64Data: btoa('x'), fileName: 'start.txt' }
-  await vi.waitFor(() => expect(delivered).toEqual(['book start.txt']), 2000)
+  await waitFor(() => expect(delivered).toEqual(['book start.txt']))
   const detail = { base64Data: base64(archive('manifest.json')), mimeType: 'application/zip' }
   window.dispatchEvent(new CustomEvent('nuvik-file-open', { detail }))
-  await vi.waitFor(() => expect(delivered[1]).toMatch(/^backup unknown.nuvik/))
+  await waitFor(() => expect(delivered[1]).toMatch(/^backup unknown.nuvik/))
   uninstall()
 })

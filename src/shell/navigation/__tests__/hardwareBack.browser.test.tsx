@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { nativeBridge } from '../../nativeBridge'
 import { useHardwareBack } from '../hardwareBack'
 import { registerNavigator } from '../routeStore'
@@ -49,8 +50,8 @@ test('one press closes a sheet and stays on its page, the next one leaves', asyn
   const host = document.createElement('div')
   const root = createRoot(host)
   root.render(<Page />)
-  await vi.waitFor(() => expect(host.textContent).toBe('sheet'))
-  await vi.waitFor(() => expect(listeners.size).toBeGreaterThan(0))
+  await waitFor(() => expect(host.textContent).toBe('sheet'))
+  await waitFor(() => expect(listeners.size).toBeGreaterThan(0))
 
   await pressBack()
   expect([host.textContent, navigate.mock.calls]).toEqual(['', []])
@@ -58,5 +59,5 @@ test('one press closes a sheet and stays on its page, the next one leaves', asyn
   expect(navigate.mock.calls).toEqual([['/settings', { replace: true }]])
 
   root.unmount()
-  await vi.waitFor(() => expect(listeners.size).toBe(0))
+  await waitFor(() => expect(listeners.size).toBe(0))
 })

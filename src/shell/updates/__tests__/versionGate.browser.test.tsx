@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { nativeBridge } from '../../nativeBridge'
 import { VersionGate } from '../VersionGate'
 
@@ -16,7 +17,7 @@ test('the gate asks once a run: the way out of a failed page is open at once', a
   }
   const first = open()
   expect(first.textContent).toBe('')
-  await vi.waitFor(() => expect(first.textContent).toBe('闪卡'))
+  await waitFor(() => expect(first.textContent).toBe('闪卡'))
   expect(open().textContent).toBe('闪卡')
   expect(getInfo).toHaveBeenCalledOnce()
 })

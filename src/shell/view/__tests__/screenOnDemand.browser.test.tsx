@@ -2,6 +2,7 @@ import { type ReactNode, Suspense, startTransition } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { ErrorBoundary } from '../../ErrorBoundary'
 import { ScreenOnDemand } from '../Screen'
 import { screenCode } from '../screenCode'
@@ -32,7 +33,7 @@ test('a screen keeps the former one in view while it loads, and can be tried aga
   })
 
   show('home')
-  await vi.waitFor(() => expect(host.textContent).toBe('home'))
+  await waitFor(() => expect(host.textContent).toBe('home'))
   show(<ScreenOnDemand code={code} />)
   await expect.element(page.getByText('页面没有载入，请检查网络后重试')).toBeVisible()
   expect(load).toHaveBeenCalledTimes(1)
@@ -40,10 +41,10 @@ test('a screen keeps the former one in view while it loads, and can be tried aga
   await new Promise((resolve) => setTimeout(resolve, 1000))
   show('home')
   await page.getByRole('button', { name: '返回首页' }).click()
-  await vi.waitFor(() => expect(host.textContent).toBe('home'))
+  await waitFor(() => expect(host.textContent).toBe('home'))
   expect(location.hash).toBe('#/')
   show(<ScreenOnDemand code={code} />)
-  await vi.waitFor(() => expect(host.textContent).toBe('decks'))
+  await waitFor(() => expect(host.textContent).toBe('decks'))
   expect(views).not.toContain('blank')
   root.unmount()
 })

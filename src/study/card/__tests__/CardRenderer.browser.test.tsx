@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../../shell/look/index.css'
 import { wordCardSides } from '../../../db/cards/wordCards'
 import { db, storeMedia } from '../../../db/database'
@@ -170,7 +171,7 @@ test('a side plays its first sound once, and again for another key', async () =>
   const study = { autoPlay: true, layout: 'study' } as const
   const front = { ...study, html: '[sound:a.mp3][sound:b.mp3]', replayAudioKey: 'front:0' }
   show(front)
-  await vi.waitFor(() => expect(cardAudioCache.size).toBe(2))
+  await waitFor(() => expect(cardAudioCache.size).toBe(2))
   const [a, b] = ['a.mp3', 'b.mp3'].map((name) => cardAudioCache.get(name))
   show(front)
   expect(played).toEqual([a])
@@ -192,7 +193,7 @@ test('taps play sounds, open sections and never leave for another page', async (
   const button = () => face().querySelector<HTMLElement>('.vesk-play-btn')!
   expect(button().className).toContain('missing')
   button().click()
-  await vi.waitFor(() => expect(button().className).toBe('vesk-play-btn'))
+  await waitFor(() => expect(button().className).toBe('vesk-play-btn'))
   expect(played).toEqual([cardAudioCache.get('A.mp3')])
   expect(shown('x')).toBe('')
 

@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { RateButton } from '../RateButton'
 
 const host = document.createElement('div')
@@ -25,11 +26,11 @@ test('a tap rates once, a long press lets its ripple grow first', async () => {
   const button = draw()
   expect(button.textContent).toBe('良好10m')
   await userEvent.click(button)
-  await vi.waitFor(() => expect(onRate).toHaveBeenCalledTimes(1))
+  await waitFor(() => expect(onRate).toHaveBeenCalledTimes(1))
 
   await userEvent.click(button, { delay: 400 })
   expect(onRate).toHaveBeenCalledTimes(2)
-  await vi.waitFor(() => expect(host.querySelector('.rate-ripple')).toBeNull())
+  await waitFor(() => expect(host.querySelector('.rate-ripple')).toBeNull())
 })
 
 test('the study tray does not wait for a ripple', () => {

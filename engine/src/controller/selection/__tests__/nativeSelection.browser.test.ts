@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { buildEpub } from '../../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
 import { findText } from './textOnPage'
 
 const body = Array.from(
@@ -12,8 +12,7 @@ const book = new Blob([buildEpub({ chapters: [{ title: 'One', body }] })])
 
 /** Chapters that open from now on believe that they run on another system. */
 async function pretend(platform: string, userAgent = navigator.userAgent): Promise<void> {
-  const session = cdp() as unknown as { send(method: string, params: object): Promise<unknown> }
-  const set = (values: object) => session.send('Emulation.setUserAgentOverride', values)
+  const set = (values: object) => tellBrowser('Emulation.setUserAgentOverride', values)
   const original = { userAgent: navigator.userAgent, platform: navigator.platform }
   await set({ userAgent, platform })
   onTestFinished(async () => {

@@ -61,8 +61,7 @@ function allTextOnPage(reader: ReaderFrame): Box[] {
 }
 
 async function lookUp(reader: ReaderFrame, word: string) {
-  await finger.down(placeOf(reader, word))
-  await finger.up()
+  await finger.tap(placeOf(reader, word))
   const { sentenceRect, text } = await reader.next('onSelectionEnd')
   expect(text).toBe(word)
   reader.send('setCardVisible', false)

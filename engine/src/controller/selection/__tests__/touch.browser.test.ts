@@ -14,11 +14,6 @@ const book = new Blob([buildEpub({ chapters: ['One', 'Two'].map((title) => ({ ti
 
 const PRESS_MS = 600
 
-async function tap(point: Point): Promise<void> {
-  await finger.down(point)
-  await finger.up()
-}
-
 async function press(point: Point): Promise<void> {
   await finger.down(point)
   await new Promise((resolve) => setTimeout(resolve, PRESS_MS))
@@ -33,7 +28,7 @@ const scrollPlace = (reader: ReaderFrame) => reader.view().renderer.start
 
 test('a tap looks a word up with its sentence, and the next one only closes the card', async () => {
   const reader = await openInFrame(book)
-  await tap(placeOf(reader, 'w1x2x4'))
+  await finger.tap(placeOf(reader, 'w1x2x4'))
   const selection = await reader.next('onSelectionEnd')
   expect(selection).toMatchObject({
     text: 'w1x2x4',
@@ -46,10 +41,10 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
   expect(snapshotText.slice(hlStart, hlEnd)).toBe(paragraph(1))
   expect(reader.chapter().doc.getSelection()!.isCollapsed).toBe(true)
 
-  await tap(placeOf(reader, 'w0x0x1'))
+  await finger.tap(placeOf(reader, 'w0x0x1'))
   await reader.next('onClick')
   reader.send('setCardVisible', false)
-  await tap(placeOf(reader, 'w0x0x1'))
+  await finger.tap(placeOf(reader, 'w0x0x1'))
   expect((await reader.next('onSelectionEnd')).text).toBe('w0x0x1')
 })
 
@@ -60,7 +55,7 @@ test.each([
 ])('the sentence in a <%s> goes as far as it is shown', async (tag, lineEnd, contextText) => {
   const body = `<${tag}>Hush.${lineEnd}They <i>sail</i>${lineEnd}to the ship at dawn.</${tag}>`
   const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
-  await tap(placeOf(reader, 'ship'))
+  await finger.tap(placeOf(reader, 'ship'))
   expect(await reader.next('onSelectionEnd')).toMatchObject({ text: 'ship', contextText })
 })
 
@@ -70,7 +65,7 @@ test('words on pages of a fixed size are found where they are shown', async () =
   const fixed = new Blob([buildEpub({ page, chapters: [{ title: 'One', body: words }] })])
   const reader = await openInFrame(fixed)
   const [x, y] = placeOf(reader, 'w1x1x3')
-  await tap([x, y])
+  await finger.tap([x, y])
   const { text, pos } = await reader.next('onSelectionEnd')
   expect(text).toBe('w1x1x3')
   expect(Math.abs(((pos.left + pos.right) / 2) * innerWidth - x)).toBeLessThan(1)
@@ -109,7 +104,7 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
     expect(scrollPlace(reader)).toBe(start)
     expect(reader.all('onSelectionCleared')).toEqual([])
 
-    await tap(placeOf(reader, 'w0x0x1'))
+    await finger.tap(placeOf(reader, 'w0x0x1'))
     await reader.next('onSelectionCleared')
     expect(reader.chapter().doc.querySelectorAll('.nuvik-handle, .nuvik-catcher')).toHaveLength(0)
     expect(reader.all('onSelectionEnd')).toHaveLength(4)
