@@ -63,9 +63,11 @@ function preparedNeighbour(state: PaginatorState, index: number): Neighbour | un
 /** Enters the chapter beside the current one, or loads it anew when its preparation has failed. */
 async function promote(state: PaginatorState, neighbour: Neighbour, place: Place): Promise<void> {
   const { view, index, ready } = neighbour
-  state.promotion = ready
-  await ready
-  if (state.promotion !== ready) return
+  // A promise of its own, since a newer navigation may come to wait for the same neighbour.
+  const promotion = ready.then()
+  state.promotion = promotion
+  await promotion
+  if (state.promotion !== promotion) return
   state.promotion = null
   if (!view.loaded || !view.element.isConnected) return farJump(state, index, place)
   if (isScrolled(state)) makeCurrent(state, neighbour)

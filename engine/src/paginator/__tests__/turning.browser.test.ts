@@ -83,6 +83,13 @@ test.each(writings.slice(0, 2))('a long chapter is prepared out of sight, %s', a
   expect(onTop).toBe(oldFrame)
 })
 
+test('of two jumps into a neighbour that is slow to load the newer wins', async () => {
+  const { paginator } = openBook([prose('a', 1), { body: prose('b', 8), delay: 2000 }])
+  await paginator.goTo({ index: 0 })
+  await Promise.all([0, 1].map((anchor) => paginator.goTo({ index: 1, anchor })))
+  expect(paginator.atEnd).toBe(true)
+})
+
 test('presses during a turn are dropped and every turn ends on a page', async () => {
   const book = openBook([prose('a', 6), prose('b', 1), prose('c', 6)], {
     attributes: { animated: 'true' },
