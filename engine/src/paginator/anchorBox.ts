@@ -1,6 +1,6 @@
 import { pointDrawRange } from '../point-anchor'
 import type { Anchor } from '../shared/book'
-import { alongText } from './flow'
+import { alongText, isHidden } from './flow'
 import type { PaginatorState } from './state'
 
 /** The first box to be seen of a place in the current chapter; nothing when it has none. */
@@ -11,6 +11,11 @@ export function anchorBox(state: PaginatorState, anchor: Range | Element): DOMRe
   const place = isRange(anchor) ? expandPoint(doc, anchor) : anchor
   const boxes = [...pictureBoxes(place), ...place.getClientRects()]
   return boxes.find((box) => box.width > 0 && box.height > 0) ?? boxes[0]
+}
+
+/** The start of the chapter stands in for a place that turns out to have nothing to show. */
+export function placeOrStart(state: PaginatorState, anchor: Anchor): Anchor {
+  return typeof anchor === 'number' || isHidden(state) || anchorBox(state, anchor) ? anchor : 0
 }
 
 /** Where the line of an anchor stands in the current chapter. */

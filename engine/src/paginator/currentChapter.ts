@@ -1,6 +1,7 @@
+import { placeOrStart } from './anchorBox'
 import { chaptersInOrder } from './contents'
 import { getDirection, sameDirection } from './direction'
-import { isScrolled } from './flow'
+import { isHidden, isScrolled } from './flow'
 import { adoptLayout, measureLayout, setTouchAction } from './layoutPass'
 import { stopMoves } from './moves'
 import { removeNeighbours } from './neighbours'
@@ -34,10 +35,7 @@ export function hasTurned({ view, writing }: PaginatorState): boolean {
 
 /** A new layout around the place that is being read. */
 export function relayout(state: PaginatorState, { flowChanged = false } = {}): void {
-  if (!state.view) return
-  const { width, height } = state.parts.container.getBoundingClientRect()
-  // A hidden page has no size, and its place must outlast that.
-  if (!width || !height) return
+  if (!state.view || isHidden(state)) return
   stopMoves(state)
   state.failures.clear()
   // Previews are placed by the old size, and a new flow arranges neighbours in another way.
@@ -49,6 +47,8 @@ export function relayout(state: PaginatorState, { flowChanged = false } = {}): v
     if (view !== state.view) view.render(layout)
     if (view.document) setTouchAction(state, view.document)
   }
-  scrollToAnchor(state, state.reading.anchor)
+  // A chapter that came while the page was hidden has had no place yet.
+  const { anchor, reported } = state.reading
+  scrollToAnchor(state, reported ? anchor : placeOrStart(state, anchor))
   state.afterMove.prepareNeighbours()
 }

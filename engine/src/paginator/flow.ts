@@ -27,6 +27,12 @@ export function pageLength(state: PaginatorState): number {
   return state.parts.container.getBoundingClientRect()[sideAlong(state)]
 }
 
+/** A hidden page has no size, and nothing in it can be measured. */
+export function isHidden(state: PaginatorState): boolean {
+  const { width, height } = state.parts.container.getBoundingClientRect()
+  return !width || !height
+}
+
 /** The length of the current chapter with everything around its text. */
 export function chapterLength(state: PaginatorState): number {
   return state.view?.element.getBoundingClientRect()[sideAlong(state)] ?? 0

@@ -1,6 +1,6 @@
 import { isBlank } from '../shared/blankText'
 import type { Anchor, AnchorFinder, NavigationTarget } from '../shared/book'
-import { anchorBox, isRange } from './anchorBox'
+import { isRange, placeOrStart } from './anchorBox'
 import { wait } from './animation'
 import { discardCards } from './cards'
 import { ChapterView } from './chapterView'
@@ -141,6 +141,7 @@ function showInstead(
   state.index = index
   state.reading.anchor = 0
   state.reading.spot = null
+  state.reading.reported = null
   state.failures.clear()
   state.foreign.clear()
   if (old) release(state, old)
@@ -158,8 +159,7 @@ function showInstead(
 async function arriveAt(state: PaginatorState, place: Place, select = false): Promise<void> {
   let anchor: Anchor = 0
   try {
-    anchor = resolve(state.view!.document!, place) ?? 0
-    if (typeof anchor !== 'number' && !anchorBox(state, anchor)) anchor = 0
+    anchor = placeOrStart(state, resolve(state.view!.document!, place) ?? 0)
   } finally {
     await scrollToAnchor(state, anchor, select)
   }

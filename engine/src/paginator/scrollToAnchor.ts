@@ -2,7 +2,15 @@ import { prevCharRectTop } from '../point-anchor'
 import type { Anchor } from '../shared/book'
 import { anchorBox, isRange } from './anchorBox'
 import { releaseCards } from './cards'
-import { alongText, chapterLength, chapterStart, isScrolled, pageCount, pageLength } from './flow'
+import {
+  alongText,
+  chapterLength,
+  chapterStart,
+  isHidden,
+  isScrolled,
+  pageCount,
+  pageLength,
+} from './flow'
 import { moveTo, moveToPage } from './moves'
 import { isDragging } from './settle'
 import type { PaginatorState } from './state'
@@ -18,6 +26,12 @@ export async function scrollToAnchor(
   if (typeof anchor === 'number') {
     reading.anchor = anchor
     return moveToFraction(state, anchor)
+  }
+  if (isHidden(state)) {
+    // The layout that comes when the page is shown goes there.
+    if (anchor !== reading.anchor) reading.spot = null
+    reading.anchor = anchor
+    return
   }
   const box = anchorBox(state, anchor)
   if (!box) return

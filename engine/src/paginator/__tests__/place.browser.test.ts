@@ -142,6 +142,27 @@ test.each(flows)('a page that was hidden for a while shows the same place, %s', 
   expect(range.toString()).toBe(reports[before[1]! - 1]!.range!.toString())
 })
 
+test.each(ways)('a place asked for out of sight is shown later, %s', async (_, chapter, flow) => {
+  const body = `${prose('a', 30)}<p id="unseen" hidden="">text</p>`
+  const book = openBook(Array(3).fill({ ...chapter, body }), { attributes: { flow } })
+  const { paginator, reports } = book
+  const { style } = paginator.parentElement!
+  // The first chapter, another place in it, and one that has nothing to show.
+  for (const [index, id, shown] of [
+    [0, 'a17', 'a17'],
+    [0, 'a8', 'a8'],
+    [2, 'unseen', 'a0'],
+  ] as const) {
+    style.display = 'none'
+    await paginator.goTo({ index, anchor: (doc) => doc.getElementById(id) })
+    await settled(book)
+    style.display = ''
+    await settled(book)
+    expect(reports.at(-1)!.index).toBe(index)
+    expect(isOnScreen(book, paginator.getContents()[0]!.doc.getElementById(shown)!), id).toBe(true)
+  }
+})
+
 test('in the blank space at the end of a scrolled chapter the place is that of its last lines', async () => {
   const chapter = { body: prose('a', 12), css: 'body { padding-bottom: 300px }' }
   const book = openBook([chapter, prose('b', 12)], { attributes: { flow: 'scrolled' } })
