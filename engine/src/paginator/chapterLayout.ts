@@ -1,3 +1,4 @@
+import { addStyleOnce } from '../shared/chapterRoot'
 import type { Writing } from './direction'
 
 /** What a chapter is laid out by, in CSS pixels. */
@@ -26,6 +27,8 @@ export interface ScrollLayout extends Spacing {
 
 /** Room below the last line for the handles of a selection, and between stacked chapters. */
 const SCROLLED_BOTTOM_PADDING = 48
+
+const OWN_SIZES_ID = 'nuvik-own-sizes'
 
 const ROOT = {
   'box-sizing': 'border-box',
@@ -63,6 +66,7 @@ export function layOutPages(doc: Document, layout: PagesLayout, writing: Writing
       : `${topMargin}px ${half}px ${bottomMargin}px ${half}px`,
   })
   if (doc.body) setStyles(doc.body, { 'max-height': 'none', 'max-width': 'none', margin: '0' })
+  doc.getElementById(OWN_SIZES_ID)?.remove()
 }
 
 /** Turns the document into one column as long as its text. */
@@ -87,6 +91,8 @@ export function layOutScroll(doc: Document, layout: ScrollLayout, writing: Writi
     const extent = writing.vertical ? 'width' : 'height'
     setStyles(doc.documentElement, { [extent]: 'max-content' })
     setStyles(doc.body, { 'block-size': 'max-content' })
+    // Sizes in percent would count from the frame as well: none at first, and then growing without end.
+    addStyleOnce(doc, OWN_SIZES_ID, `[${extent}$="%"] { ${extent}: auto }`)
   }
 }
 

@@ -75,6 +75,19 @@ test.each(['horizontal-tb', 'vertical-rl'])(
   },
 )
 
+test('a picture of full height in a chapter without a document type keeps its size', async () => {
+  const book = openBook([prose('a', 1), ''], { attributes: { flow: 'scrolled' } })
+  const { paginator, events } = book
+  const markup = `<body><img height="100%" src="${picture(200, 300)}">${prose('b', 6)}`
+  paginator.sections[1]!.load = async () =>
+    URL.createObjectURL(new Blob([markup], { type: 'text/html' }))
+  await paginator.goTo({ index: 0 })
+  await expect.poll(() => events).toContain('preview-load')
+  await paginator.goTo({ index: 1 })
+  await settled(book)
+  expect(paginator.getContents()[0]!.doc.images[0]!.height).toBe(300)
+})
+
 test.each(['horizontal-tb', 'vertical-rl', 'vertical-lr'])(
   'scrolled text begins at its start, %s',
   async (mode) => {
