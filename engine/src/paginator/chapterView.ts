@@ -47,7 +47,7 @@ export class ChapterView {
   #writing: Writing = { vertical: false, rtl: false, mode: 'horizontal-ltr' }
   #layout: ChapterLayout | null = null
   #expandedSize = 0
-  #bodySize = ''
+  #lastSizes = ''
   readonly #sizeObserver = new ResizeObserver(() => this.#fit())
   #cancelLoad: (reason: Error) => void = () => undefined
   readonly #cancelled = new Promise<never>((_, reject) => {
@@ -159,9 +159,11 @@ export class ChapterView {
     if (layout.flow === 'scrolled') this.#expandScroll(doc, layout)
     else this.#expandPages(doc, layout)
     const { scrollWidth, scrollHeight } = doc.body ?? doc.documentElement
-    const bodySize = `${scrollWidth} ${scrollHeight}`
-    if (bodySize === this.#bodySize) return
-    this.#bodySize = bodySize
+    // The frame can lag a step behind the text, where a book's styles depend on the frame's shape.
+    const { width, height } = this.#frame.style
+    const sizes = `${scrollWidth} ${scrollHeight} ${width} ${height}`
+    if (sizes === this.#lastSizes) return
+    this.#lastSizes = sizes
     this.onExpand()
   }
 

@@ -94,3 +94,16 @@ function lineAt({ node, frame }: Line): number {
   range.setEnd(node, 1)
   return frame.getBoundingClientRect().top + range.getBoundingClientRect().top
 }
+
+test('a chapter above whose styles depend on the shape of its frame moves no text', async () => {
+  const css = '@media (orientation: portrait) { p { font-size: 20px } }'
+  const book = openBook([{ body: prose('a', 10), css }, prose('b', 10)], {
+    attributes: { flow: 'scrolled' },
+  })
+  const { paginator, reports, events } = book
+  await paginator.goTo({ index: 1, anchor: 0.5 })
+  const { scrollTop } = reports.at(-1)!
+  await expect.poll(() => events).toContain('preview-load')
+  await settled(book)
+  expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop })
+})
