@@ -74,16 +74,14 @@ describe('returns to the saved place', () => {
     const [, , href] = (await first.next('onSetToc')).map((entry) => entry.href)
     first.send('goToHref', href!)
     await expect.poll(() => first.all('onRelocated').at(-1)!.chapterTitle).toBe('Evening')
-    for (let turn = 0; turn < 2; turn++) {
-      const reports = first.all('onRelocated').length
-      first.send('nextPage')
-      await expect.poll(() => first.all('onRelocated').length).toBeGreaterThan(reports)
-      // A turn that comes right after another one is not taken.
-      await new Promise((resolve) => setTimeout(resolve, 150))
-    }
+    // Reports also come for other reasons, so only the turn itself can tell when it is over.
+    const view = first.view()
+    await view.next()
+    await view.next()
+    await expect.poll(() => first.all('onRelocated').at(-1)!.cfi).toBe(view.lastLocation!.cfi)
     const text = visibleText(first)
     const left = first.all('onRelocated').at(-1)!
-    expect(left.origin).toBe('user')
+    expect(left).toMatchObject({ origin: 'user', chapterCurrentPage: 3 })
 
     const again = await openInFrame(epub, {
       style,
