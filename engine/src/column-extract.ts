@@ -1,6 +1,6 @@
 import { measureColumns } from './columns/measure'
-import { isBlank } from './shared/blankText'
 import { isElement, isText } from './shared/nodeKinds'
+import { isBlank } from './shared/text/blankText'
 
 /** An interval along the progression of the columns, or along the scroll axis. */
 export interface Interval {

@@ -1,9 +1,9 @@
-import { isBlank } from './shared/blankText'
 import type { EngineBook, NavigationTarget } from './shared/book'
 import { LatestRequest } from './shared/latestRequest'
 import { isElement } from './shared/nodeKinds'
 import type { SectionDocument } from './shared/renderer'
-import { rangeFromTextOffsets, resolveSelectionOffsets } from './shared/textOffsets'
+import { isBlank } from './shared/text/blankText'
+import { rangeFromTextOffsets, resolveSelectionOffsets } from './shared/text/textOffsets'
 import type { View } from './view'
 
 const OPS_NAMESPACE = 'http://www.idpf.org/2007/ops'

@@ -1,4 +1,4 @@
-import { isBlank } from './shared/blankText'
+import { isBlank } from './shared/text/blankText'
 
 /** Spaces that layout keeps at the start of a line, which is why books type them as an indent. */
 const FAKE_INDENT_CHARS = '\\u00a0\\u1680\\u2000-\\u200a\\u202f\\u205f\\u3000'

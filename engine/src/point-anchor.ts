@@ -1,5 +1,5 @@
-import { isBlank } from './shared/blankText'
 import { isElement, isText } from './shared/nodeKinds'
+import { isBlank } from './shared/text/blankText'
 
 /**
  * Where a point in the text is drawn: the first character to see after it. The caret of the point

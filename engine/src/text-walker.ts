@@ -1,5 +1,5 @@
 import { isText } from './shared/nodeKinds'
-import { ownTextFilter } from './shared/ownText'
+import { ownTextFilter } from './shared/text/ownText'
 
 /** A range over the walked texts: index of a text and offset in it, for the start and for the end. */
 export type RangeMaker = (

@@ -1,8 +1,8 @@
-import { getDirection } from './paginator/direction'
-import { isMarkSpan } from './shared/markSpan'
+import { getDirection } from './paginator/chapter/direction'
 import { isElement, isText } from './shared/nodeKinds'
+import { isMarkSpan } from './shared/text/markSpan'
+import { hasJoiningApostrophe } from './shared/text/words'
 import { withoutTouchArea } from './shared/touchArea'
-import { hasJoiningApostrophe } from './shared/words'
 
 /** Letters with their accents, digits and what joins them into one word, tested one UTF-16 unit at a time. */
 export const WORD_CHAR_RE = /[\p{L}\p{M}\p{N}'_-]/u

@@ -1,4 +1,4 @@
-import type { ZipLoader } from '../../engine/src/shared/zipLoader'
+import type { ZipLoader } from '../../engine/src/shared/files/zipLoader'
 import { onBookCachesDropped } from '../db/books/bookCaches'
 import type { StoredBytes } from '../db/schema'
 
@@ -30,6 +30,6 @@ export function resolveZipPath(base: string, reference: string): string {
 }
 
 async function openArchive(bytes: StoredBytes): Promise<ZipLoader> {
-  const { makeZipLoader } = await import('../../engine/src/shared/zipLoader')
+  const { makeZipLoader } = await import('../../engine/src/shared/files/zipLoader')
   return makeZipLoader(bytes instanceof Blob ? bytes : new Blob([bytes]))
 }

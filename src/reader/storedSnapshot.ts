@@ -1,4 +1,4 @@
-import { parseMarkup } from '../../engine/src/shared/parseMarkup'
+import { parseMarkup } from '../../engine/src/shared/markup/parseMarkup'
 import type { ContextSnapshot, StoredBytes } from '../db/schema'
 import { buildSnapshotFromRange, collapseSnapshotText } from '../utils/contextSnapshot'
 import { loadBookZip, resolveZipPath } from './bookZip'

@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest'
-import { layOutPages } from '../paginator/chapterLayout'
-import { getDirection } from '../paginator/direction'
+import { layOutPages } from '../paginator/chapter/chapterLayout'
+import { getDirection } from '../paginator/chapter/direction'
 
 /** Shows a chapter in a frame of its own until the test ends. */
 export async function showChapter(

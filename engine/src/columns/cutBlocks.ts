@@ -1,5 +1,5 @@
-import { isBlank } from '../shared/blankText'
 import { isElement } from '../shared/nodeKinds'
+import { isBlank } from '../shared/text/blankText'
 import type { CopiedElement, RangeCopy } from './copyRange'
 import { dropGenerated } from './pseudoElements'
 

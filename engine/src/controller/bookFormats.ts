@@ -1,7 +1,7 @@
 import { EPUB } from '../epub'
 import type { EngineBook } from '../shared/book'
-import { inflateFont } from '../shared/inflate'
-import { makeZipLoader } from '../shared/zipLoader'
+import { inflateFont } from '../shared/files/inflate'
+import { makeZipLoader } from '../shared/files/zipLoader'
 
 /** Opens a book by its first bytes and its type; the app's files have no names that would help. */
 export async function openBookFile(file: File): Promise<EngineBook> {

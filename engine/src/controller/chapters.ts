@@ -1,11 +1,11 @@
 import type { ReadingRules } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
-import { markLooks } from './chapterLooks'
-import { applyCodeHighlighting } from './codeHighlighter'
-import { markCoverImages } from './covers'
-import { loadFontInDoc } from './fonts'
+import { markLooks } from './looks/chapterLooks'
+import { applyCodeHighlighting } from './looks/codeHighlighter'
+import { markCoverImages } from './looks/covers'
+import { loadFontInDoc } from './looks/fonts'
+import { readingFeaturesDocHandler, setReadingRules } from './looks/readingFeatures'
 import { page } from './page'
-import { readingFeaturesDocHandler, setReadingRules } from './readingFeatures'
 import { setSelectionHandler } from './selection/handler'
 
 const withFont = new WeakSet<Document>()

@@ -3,16 +3,17 @@ import { applyWordGlosses, setWordwise } from '../marks/glosses'
 import * as tierColors from '../marks/tierColors'
 import { applyWordMarks, clearWordMarks } from '../marks/wordMarks'
 import { page as globals } from '../view/pageGlobals'
-import { annotations, annotationsByValue } from './annotationStore'
-import { addAnnotation, removeAnnotation, renderAnnotations } from './annotations'
-import * as bookmarks from './bookmarks'
+import { annotations, annotationsByValue } from './annotations/annotationStore'
+import { addAnnotation, removeAnnotation, renderAnnotations } from './annotations/annotations'
+import * as bookmarks from './annotations/bookmarks'
+import * as highlights from './annotations/highlights'
+import { hideLookupHighlight, showLookupHighlight } from './annotations/lookupHighlight'
 import { readingFeatures } from './chapters'
 import { refreshToc } from './contents'
 import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { footnoteSelection } from './footnoteView'
-import * as highlights from './highlights'
 import { sendCurrentLocation } from './locationReports'
-import { hideLookupHighlight, showLookupHighlight } from './lookupHighlight'
+import { changeStyle } from './looks/styling'
 import {
   goToCfi,
   goToHref,
@@ -27,7 +28,6 @@ import * as readAloud from './readAloud'
 import { search } from './search'
 import { clearNativeSelection, clearSelection, handleSelection } from './selection/payload'
 import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
-import { changeStyle } from './styling'
 
 /** The controller as the page's own functions see it. */
 const reader = {

@@ -1,10 +1,10 @@
 import type { ReaderQuery } from '../protocol'
 import { wireFootnoteDialog } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
+import { setReadingRules } from './looks/readingFeatures'
 import { open } from './opening'
 import { page } from './page'
 import { installPageFunctions } from './pageFunctions'
-import { setReadingRules } from './readingFeatures'
 
 /** Gives the page its functions and opens the book that its address names. */
 export function startController(): void {

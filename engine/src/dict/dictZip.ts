@@ -1,4 +1,4 @@
-import { joinBytes } from '../shared/joinBytes'
+import { joinBytes } from '../shared/files/joinBytes'
 
 /** Inflates one chunk of raw DEFLATE data. */
 export type Inflate = (chunk: Uint8Array) => Uint8Array | Promise<Uint8Array>

@@ -7,10 +7,10 @@ import type {
   NavigationTarget,
   TocItem,
 } from '../shared/book'
-import { isExternalLink } from '../shared/externalLink'
+import type { BookFiles } from '../shared/files/zipLoader'
+import { isExternalLink } from '../shared/markup/externalLink'
+import { parseMarkup, XHTML } from '../shared/markup/parseMarkup'
 import { getPageSpread } from '../shared/pageSpread'
-import { parseMarkup, XHTML } from '../shared/parseMarkup'
-import type { BookFiles } from '../shared/zipLoader'
 import { bookMetadata, type EpubMetadata } from './bookMetadata'
 import { hideContentsPages } from './contentsPages'
 import { loadCover } from './cover'

@@ -1,6 +1,6 @@
 import type { EngineSection, TocItem } from '../shared/book'
-import { collapseSpace } from '../shared/collapseSpace'
-import type { BookFiles } from '../shared/zipLoader'
+import type { BookFiles } from '../shared/files/zipLoader'
+import { collapseSpace } from '../shared/text/collapseSpace'
 import type { Resources } from './package'
 import { decodePath, withoutFragment } from './paths'
 

@@ -1,5 +1,5 @@
-import { parseMarkup, XHTML } from '../shared/parseMarkup'
-import type { BookFiles } from '../shared/zipLoader'
+import type { BookFiles } from '../shared/files/zipLoader'
+import { parseMarkup, XHTML } from '../shared/markup/parseMarkup'
 import type { ManifestItem, Resources } from './package'
 import { resolveURL } from './paths'
 import { NS } from './xml'

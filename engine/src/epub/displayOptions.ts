@@ -1,4 +1,4 @@
-import type { BookFiles } from '../shared/zipLoader'
+import type { BookFiles } from '../shared/files/zipLoader'
 import { elementText, readOptionalXml } from './xml'
 
 const FILES = [

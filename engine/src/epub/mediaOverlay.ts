@@ -1,6 +1,6 @@
 import type { EngineSection, MediaOverlayItem, MediaOverlayPlayer } from '../shared/book'
+import type { BookFiles } from '../shared/files/zipLoader'
 import { LatestRequest } from '../shared/latestRequest'
-import type { BookFiles } from '../shared/zipLoader'
 import { parseClock } from './clock'
 import type { ManifestItem } from './package'
 import { resolveURL, withoutFragment } from './paths'

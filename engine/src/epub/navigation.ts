@@ -1,6 +1,6 @@
 import type { LandmarkItem, TocItem } from '../shared/book'
-import { HTML } from '../shared/parseMarkup'
-import type { BookFiles } from '../shared/zipLoader'
+import type { BookFiles } from '../shared/files/zipLoader'
+import { HTML } from '../shared/markup/parseMarkup'
 import type { Resources } from './package'
 import { decodePath, resolveURL } from './paths'
 import { childGetter, elementText, NS, readXml, words } from './xml'

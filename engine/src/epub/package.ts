@@ -1,7 +1,7 @@
 import { fromElements, toElement, toRange } from '../epubcfi'
 import type { AnchorFinder, LandmarkItem } from '../shared/book'
 import { splitSection } from '../shared/fakeSpineCfi'
-import { SVG } from '../shared/parseMarkup'
+import { SVG } from '../shared/markup/parseMarkup'
 import { findCoverItem } from './cover'
 import { resolveURL } from './paths'
 import { childGetter, NS, words } from './xml'

@@ -1,6 +1,6 @@
-import { decodeCharacterReferences } from '../shared/characterReferences'
-import { escapeHtml } from '../shared/escapeHtml'
-import type { BookFiles } from '../shared/zipLoader'
+import type { BookFiles } from '../shared/files/zipLoader'
+import { decodeCharacterReferences } from '../shared/markup/characterReferences'
+import { escapeHtml } from '../shared/markup/escapeHtml'
 
 export const NS = {
   container: 'urn:oasis:names:tc:opendocument:xmlns:container',

@@ -1,5 +1,5 @@
-import { isMarkSpan } from '../shared/markSpan'
 import { isElement } from '../shared/nodeKinds'
+import { isMarkSpan } from '../shared/text/markSpan'
 
 /** Answers like a DOM node filter about an element or a text. */
 export type ChildFilter = (node: Element | Text) => number

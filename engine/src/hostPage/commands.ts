@@ -1,16 +1,16 @@
-import { addBookmark, loadBookmarks, removeBookmark } from '../controller/bookmarks'
+import { addBookmark, loadBookmarks, removeBookmark } from '../controller/annotations/bookmarks'
 import {
   addHighlight,
   loadHighlights,
   removeHighlight,
   updateHighlightColor,
-} from '../controller/highlights'
+} from '../controller/annotations/highlights'
+import { hideLookupHighlight, showLookupHighlight } from '../controller/annotations/lookupHighlight'
 import { sendCurrentLocation } from '../controller/locationReports'
-import { hideLookupHighlight, showLookupHighlight } from '../controller/lookupHighlight'
+import { changeStyle } from '../controller/looks/styling'
 import { goToCfi, goToHref, nextPage, prevPage } from '../controller/navigation'
 import { page } from '../controller/page'
 import { clearNativeSelection, clearSelection } from '../controller/selection/payload'
-import { changeStyle } from '../controller/styling'
 import { applyWordGlosses, setWordwise } from '../marks/glosses'
 import {
   applyTierColors,

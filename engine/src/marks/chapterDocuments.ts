@@ -1,4 +1,4 @@
-import { isBlank } from '../shared/blankText'
+import { isBlank } from '../shared/text/blankText'
 
 export interface TierTargets {
   documents: Document[]

@@ -1,6 +1,6 @@
 import { page } from '../controller/page'
 import { keepNativeSelection } from '../controller/selection/nativeSelection'
-import { keepRanges } from '../shared/keepRanges'
+import { keepRanges } from '../shared/text/keepRanges'
 import { bumpDomRev } from './domRevision'
 
 /**

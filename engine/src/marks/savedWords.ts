@@ -1,5 +1,5 @@
 import type { WordMarkEntry } from '../protocol'
-import { touchesWord, WORD_CHARACTER, wordKey } from '../shared/words'
+import { touchesWord, WORD_CHARACTER, wordKey } from '../shared/text/words'
 
 /** A saved word or phrase found in a text. */
 export interface SavedWordMatch {

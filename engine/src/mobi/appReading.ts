@@ -1,9 +1,9 @@
-import { decodeCharacterReferences } from '../shared/characterReferences'
-import { toDataUrl } from '../shared/dataUrl'
-import { decoderOf } from './codePages'
-import { type Headers, readHeaders } from './headers'
+import { toDataUrl } from '../shared/files/dataUrl'
+import { decodeCharacterReferences } from '../shared/markup/characterReferences'
 import { MOBI } from './opener'
-import { PDB } from './pdb'
+import { decoderOf } from './records/codePages'
+import { type Headers, readHeaders } from './records/headers'
+import { PDB } from './records/pdb'
 import { isPresent } from './structure'
 
 export interface MobiHead {

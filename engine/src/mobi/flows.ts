@@ -1,4 +1,4 @@
-import type { LoadRecord } from './huffcdic'
+import type { LoadRecord } from './records/huffcdic'
 import { type Field, readNumber, readStructure } from './structure'
 
 /** A stretch of the text: the first one is the book, the others are style sheets and drawings. */

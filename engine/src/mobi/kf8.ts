@@ -8,14 +8,12 @@ import type {
   PageSide,
   TocItem,
 } from '../shared/book'
-import { decodeCharacterReferences } from '../shared/characterReferences'
-import { isExternalLink } from '../shared/externalLink'
 import { resolveFakeSpineCFI } from '../shared/fakeSpineCfi'
-import { parseMarkup, XHTML } from '../shared/parseMarkup'
+import { decodeCharacterReferences } from '../shared/markup/characterReferences'
+import { isExternalLink } from '../shared/markup/externalLink'
+import { parseMarkup, XHTML } from '../shared/markup/parseMarkup'
 import { readFlows, type TextFlow } from './flows'
 import { FragmentPlaces } from './fragmentPlaces'
-import type { Kf8Header } from './headers'
-import { getIndexData } from './indexData'
 import {
   type FragmentPosition,
   makePosURI,
@@ -26,6 +24,8 @@ import { KindleResources } from './kindleResources'
 import type { NcxItem } from './ncx'
 import type { MOBI, MobiMetadata } from './opener'
 import { readPageSides } from './pageSides'
+import type { Kf8Header } from './records/headers'
+import { getIndexData } from './records/indexData'
 import { assemble, fragmentBytes, readSkeletons, type Skeleton } from './skeletons'
 import { isPresent } from './structure'
 import { TextStream } from './textStream'

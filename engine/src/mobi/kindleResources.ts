@@ -1,6 +1,6 @@
-import { harmlessMarkup, textBlob } from '../shared/harmlessDocument'
-import { type AddressedResource, ObjectAddresses } from '../shared/objectAddresses'
-import { markupType, parseMarkup, SVG } from '../shared/parseMarkup'
+import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
+import { harmlessMarkup, textBlob } from '../shared/markup/harmlessDocument'
+import { markupType, parseMarkup, SVG } from '../shared/markup/parseMarkup'
 import {
   findResources,
   parseResource,

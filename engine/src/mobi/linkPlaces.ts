@@ -1,7 +1,7 @@
 import { fromRange, type ParsedCfi, parse, toRange } from '../epubcfi'
-import { isBlank } from '../shared/blankText'
+import { HTML, parseAsShown } from '../shared/markup/parseMarkup'
 import { isElement, isText } from '../shared/nodeKinds'
-import { HTML, parseAsShown } from '../shared/parseMarkup'
+import { isBlank } from '../shared/text/blankText'
 import { type LinkTarget, type MarkupSection, withMarks } from './markup'
 import type { MOBI } from './opener'
 

@@ -1,4 +1,4 @@
-import { joinBytes } from '../shared/joinBytes'
+import { joinBytes } from '../shared/files/joinBytes'
 
 /** A chapter of the text stream, which the tag of a page break may open. */
 export interface MarkupSection {

@@ -1,5 +1,5 @@
-import type { LoadRecord } from './huffcdic'
-import { getIndexData, type IndexEntry } from './indexData'
+import type { LoadRecord } from './records/huffcdic'
+import { getIndexData, type IndexEntry } from './records/indexData'
 
 /** An entry of the contents. */
 export interface NcxItem {

@@ -1,6 +1,6 @@
-import type { Kf8Header } from './headers'
-import type { LoadRecord } from './huffcdic'
-import { getIndexData } from './indexData'
+import type { Kf8Header } from './records/headers'
+import type { LoadRecord } from './records/huffcdic'
+import { getIndexData } from './records/indexData'
 import { TextParts } from './textParts'
 
 /** Fragments hold some 8 KB each; every one more makes the next slower to insert. */

@@ -1,4 +1,4 @@
-import { joinBytes } from '../shared/joinBytes'
+import { joinBytes } from '../shared/files/joinBytes'
 
 /** Few books reach a hundredth of this; a small crafted file can pretend to any length. */
 const LARGEST_TEXT = 256 * 1024 * 1024

@@ -1,4 +1,4 @@
-import { cssString } from '../shared/cssString'
+import { cssString } from '../shared/markup/cssString'
 import type { PaginatorState } from './state'
 
 /** Paints the picture behind the pages. */

@@ -1,12 +1,12 @@
-import { placeOrStart } from './anchorBox'
+import { getDirection, sameDirection } from './chapter/direction'
 import { chaptersInOrder } from './contents'
-import { getDirection, sameDirection } from './direction'
 import { isHidden, isScrolled } from './flow'
 import { adoptLayout, measureLayout, setTouchAction } from './layoutPass'
-import { stopMoves } from './moves'
 import { removeNeighbours } from './neighbours'
+import { placeOrStart } from './place/anchorBox'
+import { stopMoves } from './place/moves'
+import { returnToAnchor, scrollToAnchor } from './place/scrollToAnchor'
 import { placeNextPreview } from './previews'
-import { returnToAnchor, scrollToAnchor } from './scrollToAnchor'
 import type { PaginatorState } from './state'
 
 /** Keeps the reader's place whenever the text of the current chapter takes on another size. */

@@ -1,7 +1,7 @@
 import { chaptersInOrder } from './contents'
 import { position } from './flow'
+import { readingPoint } from './place/settle'
 import { indexAt } from './scrollWindow'
-import { readingPoint } from './settle'
 import type { PaginatorState } from './state'
 
 declare global {

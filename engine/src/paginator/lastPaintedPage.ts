@@ -1,5 +1,5 @@
-import { isBlank } from '../shared/blankText'
 import { isElement, isText } from '../shared/nodeKinds'
+import { isBlank } from '../shared/text/blankText'
 
 const DRAWN_ELEMENTS = new Set(
   'img svg video canvas hr input textarea select iframe object embed'.split(' '),

@@ -1,6 +1,6 @@
 import { applyBackground } from './background'
-import type { ChapterLayout } from './chapterLayout'
-import type { Writing } from './direction'
+import type { ChapterLayout } from './chapter/chapterLayout'
+import type { Writing } from './chapter/direction'
 import { isScrolled, runsBackwards } from './flow'
 import type { PaginatorState } from './state'
 

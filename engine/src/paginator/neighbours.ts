@@ -1,8 +1,8 @@
-import type { ChapterView } from './chapterView'
-import { sameDirection } from './direction'
+import type { ChapterView } from './chapter/chapterView'
+import { sameDirection } from './chapter/direction'
 import { isScrolled } from './flow'
 import { measureLayout } from './layoutPass'
-import { holdStill, send, settle } from './settle'
+import { holdStill, send, settle } from './place/settle'
 import type { Neighbour, PaginatorState } from './state'
 import { prepareStyles } from './styles'
 

@@ -1,5 +1,5 @@
 import { pageColor } from './background'
-import { ChapterView } from './chapterView'
+import { ChapterView } from './chapter/chapterView'
 import { currentPage, pageCount, pageLength } from './flow'
 import {
   adjacentIndex,

@@ -1,4 +1,4 @@
-import { ChapterView } from './chapterView'
+import { ChapterView } from './chapter/chapterView'
 import { chaptersInOrder } from './contents'
 import { followCurrent } from './currentChapter'
 import { chapterStart, isScrolled, lastPosition, pageLength, position, WALL_TOL } from './flow'
@@ -11,7 +11,7 @@ import {
   removeNeighbour,
   side,
 } from './neighbours'
-import { holdStill, readingPoint, send, settle, visibleRange } from './settle'
+import { holdStill, readingPoint, send, settle, visibleRange } from './place/settle'
 import type { Neighbour, PaginatorState } from './state'
 import { refreshStyles } from './styles'
 

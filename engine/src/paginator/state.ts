@@ -2,8 +2,8 @@ import type { CardGestureCache, CardGestureLayer } from '../card-gesture-layer'
 import type { Anchor, EngineSection } from '../shared/book'
 import { LatestRequest } from '../shared/latestRequest'
 import type { RelocateReason, TouchState } from '../shared/renderer'
-import type { ChapterView } from './chapterView'
-import type { Writing } from './direction'
+import type { ChapterView } from './chapter/chapterView'
+import type { Writing } from './chapter/direction'
 import type { ShadowParts } from './shadow'
 
 /**

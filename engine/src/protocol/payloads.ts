@@ -1,4 +1,4 @@
-import type { ContextSnapshot } from '../shared/contextSnapshot'
+import type { ContextSnapshot } from '../shared/text/contextSnapshot'
 
 /** Why the reader is at a new place; the app saves only what the reader did. */
 export type NavigationOrigin = 'load' | 'restore' | 'navigation' | 'user'

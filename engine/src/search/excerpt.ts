@@ -1,4 +1,4 @@
-import { isInsideCharacter } from '../shared/surrogates'
+import { isInsideCharacter } from '../shared/text/surrogates'
 import type { Excerpt, TextMatch } from './match'
 
 /** Longest context on each side, in UTF-16 code units. */

@@ -1,5 +1,5 @@
-import { collapseSpace } from '../shared/collapseSpace'
-import { isInsideCharacter } from '../shared/surrogates'
+import { collapseSpace } from '../shared/text/collapseSpace'
+import { isInsideCharacter } from '../shared/text/surrogates'
 import { normalizeExampleText } from './exampleText'
 import { extractSingleSentence } from './singleSentence'
 

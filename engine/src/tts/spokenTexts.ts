@@ -1,4 +1,4 @@
-import { ownTextFilter } from '../shared/ownText'
+import { ownTextFilter } from '../shared/text/ownText'
 
 /** A text node to read aloud and the block it belongs to; no sentence spans two blocks. */
 export interface SpokenText {

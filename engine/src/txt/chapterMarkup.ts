@@ -1,4 +1,4 @@
-import { escapeHtml } from '../shared/escapeHtml'
+import { escapeHtml } from '../shared/markup/escapeHtml'
 import type { TxtArticleEnd, TxtChapter } from './payload'
 import { ARTICLE_CSS, ARTICLE_END_CSS } from './styles'
 import { markTargetWords, nonEmptyTexts } from './targetWords'

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../shared/escapeHtml'
+import { escapeHtml } from '../shared/markup/escapeHtml'
 import type { TxtArticleEnd } from './payload'
 
 /** The forms to mark, longest first, so that "resiliences" is not marked as "resilience" and an s. */

@@ -51,7 +51,7 @@ export async function sniffZipKind(file: Blob): Promise<'nuvik' | 'epub' | 'apkg
   try {
     const [first, second] = new Uint8Array(await file.slice(0, 4).arrayBuffer())
     if (first !== 0x50 || second !== 0x4b) return null
-    const { makeZipLoader } = await import('../../../engine/src/shared/zipLoader')
+    const { makeZipLoader } = await import('../../../engine/src/shared/files/zipLoader')
     const names = new Set((await makeZipLoader(file)).entries.map(({ filename }) => filename))
     if (names.has('manifest.json')) return 'nuvik'
     if (names.has('mimetype')) return 'epub'

@@ -26,8 +26,8 @@ test('tries again after a failure, and shares one load that succeeds', async () 
 })
 
 test('loads a rewritten copy where the file itself is refused', async () => {
-  const built = `import { readMobiHead } from "./mobi/appReading.js"; import './mobi/pdb.js'
-    export const later = () => import( '../src/mobi/palmDoc.js' ); export { readMobiHead }`
+  const built = `import { readMobiHead } from "./mobi/appReading.js"; import './mobi/records/pdb.js'
+    export const later = () => import( '../src/mobi/records/palmDoc.js' ); export { readMobiHead }`
   vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response(built))
   const engine = await importMobiEngineFromBlob()
   expect(await engine.readMobiHead!(book)).toMatchObject({ title: 'Found' })

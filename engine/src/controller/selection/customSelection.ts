@@ -1,7 +1,7 @@
 import type { ScreenPoint } from '../../protocol'
 import type { RendererContent } from '../../shared/renderer'
 import type { View } from '../../view'
-import { alongLines } from '../alongLines'
+import { alongLines } from '../annotations/alongLines'
 import { sendToHost } from '../hostEvents'
 import {
   type Handles,

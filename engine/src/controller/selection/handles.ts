@@ -1,4 +1,4 @@
-import { getDirection } from '../../paginator/direction'
+import { getDirection } from '../../paginator/chapter/direction'
 import type { ScreenPoint } from '../../protocol'
 import { visibleRects } from './sentenceFragment'
 

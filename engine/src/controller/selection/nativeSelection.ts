@@ -1,4 +1,4 @@
-import { keepRanges } from '../../shared/keepRanges'
+import { keepRanges } from '../../shared/text/keepRanges'
 
 /**
  * Chapters in which the system's own selection holds text. Asking a document that has no selection for

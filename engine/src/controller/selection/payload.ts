@@ -1,9 +1,9 @@
 import { rangeInChapter } from '../../footnotes'
 import type { ScreenPoint, SelectionPosition, SelectionSource } from '../../protocol'
 import { buildContextSentence } from '../../sentence'
-import { buildSnapshotFromRange } from '../../shared/contextSnapshot'
-import { lineBreaksIn, spaceLineBreaks } from '../../shared/lineBreaks'
-import { resolveSelectionOffsets } from '../../shared/textOffsets'
+import { buildSnapshotFromRange } from '../../shared/text/contextSnapshot'
+import { lineBreaksIn, spaceLineBreaks } from '../../shared/text/lineBreaks'
+import { resolveSelectionOffsets } from '../../shared/text/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
 import {

@@ -1,6 +1,6 @@
 import { getSentenceRangeOffsets } from '../../sentence'
-import { SNAPSHOT_BLOCK_RE, snapshotBlockOf } from '../../shared/contextSnapshot'
-import { rangeFromTextOffsets, resolveSelectionOffsets } from '../../shared/textOffsets'
+import { SNAPSHOT_BLOCK_RE, snapshotBlockOf } from '../../shared/text/contextSnapshot'
+import { rangeFromTextOffsets, resolveSelectionOffsets } from '../../shared/text/textOffsets'
 
 /** The paragraph around a range: the text in which its sentence is looked for. */
 export function getContextRoot(range: Range): Element {

@@ -1,4 +1,4 @@
-import { getDirection } from '../../paginator/direction'
+import { getDirection } from '../../paginator/chapter/direction'
 import type { SentenceViewportRect } from '../../protocol'
 import type { View } from '../../view'
 import { clamp, framePlacement, toPagePoint } from '../frameGeometry'

@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import type { Bench } from '../../../../scripts/bench/bench'
 import { buildEpub } from '../../../../tests/fixtures/epub'
-import { makeZipLoader } from '../../shared/zipLoader'
+import { makeZipLoader } from '../../shared/files/zipLoader'
 import { EPUB } from '../book'
 
 const WORDS = Array.from({ length: 3000 }, (_, i) =>

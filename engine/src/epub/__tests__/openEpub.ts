@@ -4,7 +4,7 @@ import {
   type EpubSource,
   epubEntries,
 } from '../../../../tests/fixtures/epub'
-import { makeZipLoader } from '../../shared/zipLoader'
+import { makeZipLoader } from '../../shared/files/zipLoader'
 import { EPUB } from '../book'
 
 export async function openEpub(source: EpubSource, changes?: EntryChanges): Promise<EPUB> {

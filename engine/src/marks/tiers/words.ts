@@ -1,5 +1,5 @@
 import type { TierWordEntry } from '../../protocol'
-import { touchesWord, wordKey } from '../../shared/words'
+import { touchesWord, wordKey } from '../../shared/text/words'
 import type { TierEntry } from '../../wordwise'
 import { glossing } from '../glossState'
 import { type TextMark, uncoloredTexts, visibleFirst, wrapParts } from '../markedText'

@@ -1,7 +1,7 @@
 import { buildMobi, type MobiKind, type MobiSource } from '../../../../tests/fixtures/mobi'
 import { MOBI } from '../../mobi'
 import type { EngineBook, EngineSection } from '../../shared/book'
-import { inflateFont } from '../../shared/inflate'
+import { inflateFont } from '../../shared/files/inflate'
 
 export async function openMobi(
   source: MobiSource,

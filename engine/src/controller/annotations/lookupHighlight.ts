@@ -1,0 +1,47 @@
+import type { Commands } from '../../protocol'
+import { rangeOf } from '../../view/navigation'
+import { page, shownChapters } from '../page'
+import { getContextRoot, sentenceAround } from '../selection/sentence'
+import { alongLines } from './alongLines'
+import { drawSentence, drawUnderline } from './lookupShape'
+
+/** Taps pass through marks whose keys begin like these. */
+const SENTENCE_KEY = 'nuvik-lookup-highlight'
+const WORD_KEY = 'nuvik-lookup-word'
+
+/** Marks the sentence that the app is looking up, and the word in it. */
+export function showLookupHighlight({ cfi, color }: Commands['showLookupHighlight']): void {
+  if (!cfi || !page.view) return
+  try {
+    const target = page.view.resolveCFI(cfi)
+    const chapter = shownChapters().find(({ index }) => index === target?.index)
+    if (!target || !chapter?.overlayer) return
+    hideLookupHighlight()
+    const { doc, overlayer } = chapter
+    const { anchor } = target
+    const word = rangeOf(doc, typeof anchor === 'function' ? anchor(doc) : anchor)
+    if (!word) return
+    const paragraph = getContextRoot(word)
+    const sentence = sentenceAround(word, paragraph) ?? word
+    const drawShape = alongLines(doc, (boxes) => drawSentence(boxes, paragraph, color))
+    overlayer.add(SENTENCE_KEY, sentence, drawShape)
+    if (!isSentence(word.toString())) {
+      overlayer.add(WORD_KEY, word, alongLines(doc, drawUnderline))
+    }
+  } catch (error) {
+    console.warn('[LookupHL] show failed:', error)
+  }
+}
+
+export function hideLookupHighlight(): void {
+  for (const { overlayer } of shownChapters()) {
+    overlayer?.remove(SENTENCE_KEY)
+    overlayer?.remove(WORD_KEY)
+  }
+}
+
+/** A selection of this kind would be underlined from end to end, which the shape already shows. */
+function isSentence(text: string): boolean {
+  const words = text.trim().split(' ').filter(Boolean).length
+  return words > 8 || (words >= 3 && /[.!?…]/.test(text.trim().slice(-2)))
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { buildEpub, type EpubSource } from '../../../../../tests/fixtures/epub'
+import { pngImage } from '../../../../../tests/fixtures/image'
+import { buildMobi } from '../../../../../tests/fixtures/mobi'
+import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import type { readingFeatures } from '../../chapters'
+
+const PICTURE = '<p><svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"></svg></p>'
+const LONG_TEXT = '<p>This page says more than a cover does, white space not counted.</p>'
+
+const epub = (first: string, source: Partial<EpubSource> = {}) => {
+  const chapters = [{ body: first }, { title: 'One', body: PICTURE }]
+  return new Blob([buildEpub({ version: 2, chapters, ...source })])
+}
+const mobi = (first: string) => new Blob([buildMobi({ chapters: [first, PICTURE] })])
+const GUIDE = '<reference type="cover" title="Cover" href="text/chapter-1.xhtml"/>'
+
+const COVER_FILE = { cover: 'cover.png', files: { 'cover.png': pngImage(2, 2) } }
+
+const isDimmed = (reader: ReaderFrame) =>
+  getComputedStyle(reader.chapter().doc.querySelector('svg')!).filter !== 'none'
+
+test.each([
+  ['the page that an EPUB names', epub(PICTURE + LONG_TEXT, { guide: GUIDE }), false],
+  ['the page around a cover picture', epub(PICTURE, { guide: GUIDE, ...COVER_FILE }), false],
+  ['no page when only the picture is known', epub(PICTURE, COVER_FILE), true],
+  ['a first page with little but a picture', mobi(PICTURE), false],
+  ['a first page with text', mobi(PICTURE + LONG_TEXT), true],
+])('on dark pages only covers stay bright: %s', async (_, book, dimmed) => {
+  const reader = await openInFrame(book, { style: { backgroundColor: '#1a1a1a' } })
+  expect(isDimmed(reader)).toBe(dimmed)
+  await reader.view().goTo(1)
+  expect(isDimmed(reader)).toBe(true)
+})
+
+test('centred lines are not indented, and vertical text has quotation marks of its own', async () => {
+  const body = '<p>“Don’t,” she said.</p><p style="text-align:center">‘Stop’</p>'
+  const book = new Blob([buildEpub({ vertical: true, chapters: [{ title: 'One', body }] })])
+  const style = { writingMode: 'auto', useBookStyles: false }
+  const [first, centred] = (await openInFrame(book, { style })).chapter().doc.querySelectorAll('p')
+  expect([first, centred].map((p) => getComputedStyle(p!).textIndent)).toEqual(['36px', '0px'])
+  expect([first, centred].map((p) => p!.textContent)).toEqual(['『Don’t,』 she said.', '「Stop」'])
+})
+
+test('Chinese text changes its script where the page is asked to', async () => {
+  const book = epub('<p>龙和马</p>')
+  const reader = await openInFrame(book, { readingRules: { convertChineseMode: 's2t' } })
+  const text = () => reader.chapter().doc.querySelector('p')!.textContent
+  expect(text()).toBe('龍和馬')
+  const page = reader.window as typeof reader.window & { readingFeatures: typeof readingFeatures }
+  await page.readingFeatures({ convertChineseMode: 'none' })
+  expect(text()).toBe('龙和马')
+})

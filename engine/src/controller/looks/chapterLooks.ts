@@ -1,0 +1,104 @@
+import { isBlank } from '../../shared/text/blankText'
+import { isMarkSpan } from '../../shared/text/markSpan'
+import {
+  BLACK_TEXT_CLASS,
+  DARK_TEXT_CLASS,
+  LIGHT_BOX_CLASS,
+  TEXT_PICTURE_CLASS,
+} from './readingStyles'
+
+const HEADINGS = 'h1, h2, h3, h4, h5, h6'
+
+/** Text that the reading styles leave in the colour of the book. */
+const BOOK_COLOURED = `${HEADINGS}, blockquote, blockquote p, td, th, dt, caption, figcaption,
+  pre, code, div:not(:has(p, div, table)), span, b, strong, i, em`
+
+/** Of 255; darker text can hardly be read on a dark page. */
+const DARK_BELOW = 100
+
+const SIDES = [
+  'margin-inline-start',
+  'margin-inline-end',
+  'padding-inline-start',
+  'padding-inline-end',
+]
+
+/** In em: what a headline needs to show whole words, and what it can spare on any screen. */
+const READABLE_WIDTH = 8
+const HARMLESS_SIDES = 3
+
+const marked = new WeakSet<Document>()
+
+/** Marks what the reading styles cannot tell from the markup alone. */
+export function markLooks(doc: Document): void {
+  if (marked.has(doc)) return
+  marked.add(doc)
+  markPicturesInText(doc)
+  limitSides(doc)
+  markColours(doc)
+}
+
+/** Only a block with nothing but pictures in it is an illustration; others stay paragraphs. */
+function markPicturesInText(doc: Document): void {
+  const withText = new Map<Element, boolean>()
+  for (const picture of doc.querySelectorAll('img')) {
+    const block = picture.closest('p, div')
+    if (!block) continue
+    const hasText = withText.get(block) ?? !isBlank(block.textContent)
+    withText.set(block, hasText)
+    picture.classList.toggle(TEXT_PICTURE_CLASS, hasText)
+  }
+}
+
+/** Books are printed for white pages: on a dark one, dark text and light boxes have to give way. */
+function markColours(doc: Document): void {
+  const found: [Element, string][] = []
+  for (const element of doc.body?.querySelectorAll(':not(img, svg, svg *)') ?? []) {
+    if (isMarkSpan(element)) continue
+    const { color, backgroundColor } = getComputedStyle(element)
+    // Drawings without a ground of their own need the light behind them.
+    const isBox = brightnessOf(backgroundColor) >= DARK_BELOW && !isBlank(element.textContent)
+    if (isBox) found.push([element, LIGHT_BOX_CLASS])
+    if (brightnessOf(color) < DARK_BELOW && element.matches(BOOK_COLOURED)) {
+      found.push([element, color === 'rgb(0, 0, 0)' ? BLACK_TEXT_CLASS : DARK_TEXT_CLASS])
+    }
+  }
+  // Not before all are known, or the browser would compute styles anew for each.
+  for (const [element, name] of found) element.classList.add(name)
+}
+
+/**
+ * Margins in em grow with the type of a headline, until a narrow page has no room left for its words.
+ * They give way there, each by its share, and stay as the book has them on a page that is wide enough.
+ */
+function limitSides(doc: Document): void {
+  const limits: [HTMLElement, string, string][] = []
+  for (const element of doc.body?.querySelectorAll<HTMLElement>(`${HEADINGS}, p, div`) ?? []) {
+    const size = fontSizeOf(element)
+    const isHeadline = element.matches(HEADINGS) || size > fontSizeOf(element.parentElement!)
+    if (!isHeadline) continue
+    // Unlike the computed style, it tells lengths from shares of the page, which never grow too wide.
+    const styles = element.computedStyleMap?.()
+    const sides = SIDES.map((name) => {
+      const value = String(styles?.get(name))
+      return { name, width: value.endsWith('px') ? Number.parseFloat(value) / size : 0 }
+    }).filter(({ width }) => width > 0)
+    const total = sides.reduce((sum, { width }) => sum + width, 0)
+    if (total <= HARMLESS_SIDES) continue
+    for (const { name, width } of sides) {
+      const spare = `(100% - ${READABLE_WIDTH}em) * ${width / total}`
+      limits.push([element, name, `min(${width}em, max(0px, ${spare}))`])
+    }
+  }
+  for (const [element, name, value] of limits) element.style.setProperty(name, value)
+}
+
+function fontSizeOf(element: Element): number {
+  return Number.parseFloat(getComputedStyle(element).fontSize)
+}
+
+/** From 0 to 255; NaN for a colour that lets the page shine through. */
+function brightnessOf(color: string): number {
+  const [, red, green, blue] = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(color) ?? []
+  return 0.2126 * Number(red) + 0.7152 * Number(green) + 0.0722 * Number(blue)
+}

@@ -1,0 +1,169 @@
+import { getVisibleRange } from '../../column-extract'
+import type { RelocateReason, RendererEvents, RendererLocation } from '../../shared/renderer'
+import {
+  alongText,
+  chapterLength,
+  chapterStart,
+  currentPage,
+  isScrolled,
+  lastPosition,
+  pageCount,
+  pageLength,
+  position,
+  textStart,
+  WALL_TOL,
+  writePosition,
+} from '../flow'
+import type { PaginatorState } from '../state'
+import { anchorLine, isRange } from './anchorBox'
+
+export function send<Name extends keyof RendererEvents>(
+  state: PaginatorState,
+  name: Name,
+  detail: RendererEvents[Name],
+  options?: EventInit,
+): void {
+  state.host.dispatchEvent(new CustomEvent(name, { ...options, detail }))
+}
+
+/** Keeps and reports the place after every move, and prepares what may come next. */
+export function settle(state: PaginatorState, reason?: RelocateReason): void {
+  if (!state.view || !(pageLength(state) > 0)) return
+  if (isScrolled(state)) {
+    if (state.restoring) holdStill(state)
+    if (state.afterMove.enterNeighbour(reason)) return
+  } else if (reason === 'scroll' && isDragging(state)) {
+    // Finding the visible text measures the whole chapter, too slow under a moving finger.
+    state.touch.reportOwed = true
+    return
+  }
+  state.touch.reportOwed = false
+  if (showsText(state)) {
+    // A place that was asked for stays the anchor, so that new layouts do not carry the text away.
+    const isKept = reason === 'anchor' || isStill(state)
+    const range = isKept ? rangeFromAnchor(state) : visibleRange(state)
+    if (!isKept) state.reading.anchor = range
+    keepSpot(state)
+    if (!state.restoring || isRestored(state)) {
+      state.reading.reported = range
+      send(state, 'relocate', locate(state, range, reason))
+    }
+  }
+  state.afterMove.prepareNeighbours()
+}
+
+/** Scrolled flow: the window has changed around the reader, who has not moved. */
+function isStill(state: PaginatorState): boolean {
+  const { spot } = state.reading
+  if (!spot || !isScrolled(state) || spot.viewport !== pageLength(state)) return false
+  return Math.abs(position(state) - chapterStart(state) - spot.offset) < 1
+}
+
+/**
+ * A scrolled chapter shows some lines above the place that was asked for. Reported with them, the
+ * place would move up by as much each time the report is used to come back to it.
+ */
+function rangeFromAnchor(state: PaginatorState): Range {
+  const range = visibleRange(state)
+  const { anchor } = state.reading
+  if (!isScrolled(state) || typeof anchor === 'number') return range
+  const [node, offset] = isRange(anchor) ? [anchor.startContainer, anchor.startOffset] : [anchor, 0]
+  const isShown = node.ownerDocument === state.view?.document && range.isPointInRange(node, offset)
+  if (isShown) range.setStart(node, offset)
+  return range
+}
+
+/** Scrolled flow: puts the text back where it belongs after something around it has changed. */
+export function holdStill(state: PaginatorState): void {
+  if (!isScrolled(state) || state.pin === null) return
+  const target = Math.min(lastPosition(state), Math.max(0, state.pin + chapterStart(state)))
+  if (position(state) !== target) writePosition(state, target)
+}
+
+/** The track follows a finger or has been left off its page by one. */
+export function isDragging(state: PaginatorState): boolean {
+  return !isScrolled(state) && (state.touch.sequence !== null || state.touch.moved)
+}
+
+/** A quarter of the viewport below its top: what stands there is being read. */
+export function readingPoint(state: PaginatorState): number {
+  return position(state) + state.margin + pageLength(state) / 4
+}
+
+export function visibleRange(state: PaginatorState): Range {
+  const start = position(state)
+  const end = start + pageLength(state)
+  if (!isScrolled(state)) return rangeBetween(state, start, end)
+  const range = rangeBetween(state, readingPoint(state), end - state.margin)
+  // In the blank space at a chapter's end the last lines stand above the reading point.
+  const showsNothing = range.collapsed && range.startContainer === state.view?.document?.body
+  return showsNothing ? rangeBetween(state, start + state.margin, end - state.margin) : range
+}
+
+/** Everything of the current chapter on screen, above the reading point too. */
+export function exposedRange(state: PaginatorState): { range: Range; index: number } | null {
+  if (!state.view?.document?.body) return null
+  const start = position(state)
+  const margin = isScrolled(state) ? state.margin : 0
+  const end = start + pageLength(state) - margin
+  return { range: rangeBetween(state, start + margin, end), index: state.index }
+}
+
+/** The top of the viewport still has to reach the saved position. */
+export function isRestored(state: PaginatorState): boolean {
+  return Math.abs(position(state) - (state.pin ?? 0) - chapterStart(state)) <= WALL_TOL
+}
+
+/** Both positions count from the start of the container. */
+function rangeBetween(state: PaginatorState, from: number, to: number): Range {
+  const doc = state.view!.document!
+  const origin = textStart(state)
+  const range =
+    doc.body && getVisibleRange(doc, from - origin, to - origin, (box) => alongText(state, box))
+  if (range) return range
+  const all = doc.createRange()
+  all.selectNodeContents(doc.documentElement)
+  return all
+}
+
+/** On the blank page at an end of the chapter the reader is already on the way to the next one. */
+export function showsText(state: PaginatorState): boolean {
+  if (isScrolled(state)) return true
+  const pages = pageCount(state)
+  const page = currentPage(state)
+  return pages <= 2 || (page >= 1 && page <= pages - 2)
+}
+
+function keepSpot(state: PaginatorState): void {
+  const { reading } = state
+  reading.spot = null
+  if (!isScrolled(state)) {
+    reading.page = currentPage(state)
+    state.pin = null
+    return
+  }
+  const offset = position(state) - chapterStart(state)
+  // Less than a pixel is the browser's rounding, which must not add up.
+  const moved = state.pin === null || Math.abs(offset - state.pin) >= 1
+  if (moved && !state.restoring) state.pin = offset
+  const line = anchorLine(state, reading.anchor) ?? null
+  reading.spot = { line, offset: state.pin ?? offset, viewport: pageLength(state) }
+}
+
+function locate(
+  state: PaginatorState,
+  range: Range,
+  reason: RelocateReason | undefined,
+): RendererLocation {
+  const location: RendererLocation = { reason, range, index: state.index }
+  if (isScrolled(state)) {
+    const scrollTop = position(state) - chapterStart(state)
+    const fraction = Math.min(1, Math.max(0, scrollTop / (chapterLength(state) || 1)))
+    return { ...location, fraction, chapterFraction: fraction, scrollTop }
+  }
+  const pages = pageCount(state)
+  if (pages === 0) return location
+  const textPages = pages - 2
+  if (textPages <= 0) return { ...location, fraction: 0, size: 0 }
+  return { ...location, fraction: (currentPage(state) - 1) / textPages, size: 1 / textPages }
+}

@@ -1,0 +1,80 @@
+import { isElement } from '../nodeKinds'
+import { isBlank } from './blankText'
+import { collapseSpace } from './collapseSpace'
+import { lineBreaksIn, spaceLineBreaks } from './lineBreaks'
+import { isMarkSpan } from './markSpan'
+
+/** A sentence with its surrounding paragraphs; the offsets mark the sentence's own paragraph. */
+export interface ContextSnapshot {
+  snapshotText: string
+  hlStart: number
+  hlEnd: number
+}
+
+export const SNAPSHOT_BLOCKS_BEFORE = 2
+export const SNAPSHOT_BLOCKS_AFTER = 2
+export const SNAPSHOT_MAX_CHARS = 3000
+/** Matches the upper-case names of the elements that count as paragraphs. */
+export const SNAPSHOT_BLOCK_RE = /^(?:P|DIV|LI|TD|TH|BLOCKQUOTE|H[1-6]|SECTION|ARTICLE|ASIDE|PRE)$/
+
+const SEPARATOR = '\n\n'
+
+/** The paragraph that holds a range, with its nearest neighbours. Stored with saved words. */
+export function buildSnapshotFromRange(range: Range): ContextSnapshot | null {
+  const doc = range.startContainer.ownerDocument
+  const target = doc && snapshotBlockOf(range, doc)
+  if (!target) return null
+  const siblings = Array.from(target.parentElement?.children ?? []).filter(
+    (element) => isBlock(element) && !isBlank(element.textContent),
+  )
+  const place = siblings.indexOf(target)
+  const before = siblings.slice(Math.max(0, place - SNAPSHOT_BLOCKS_BEFORE), Math.max(0, place))
+  const after = place < 0 ? [] : siblings.slice(place + 1, place + 1 + SNAPSHOT_BLOCKS_AFTER)
+  const texts = [...before, target, ...after].map((block) =>
+    collapseSnapshotText(spaceLineBreaks(block.textContent, lineBreaksIn(block))),
+  )
+
+  const snapshotText = texts.join(SEPARATOR).slice(0, SNAPSHOT_MAX_CHARS)
+  const start = before.reduce((sum, _, i) => sum + texts[i]!.length + SEPARATOR.length, 0)
+  const hlStart = Math.min(start, snapshotText.length)
+  const hlEnd = Math.min(start + texts[before.length]!.length, snapshotText.length)
+  if (hlStart < hlEnd) return { snapshotText, hlStart, hlEnd }
+  // The target is blank or was cut away: the first paragraph stands in for it.
+  return { snapshotText, hlStart: 0, hlEnd: Math.min(texts[0]!.length, snapshotText.length) }
+}
+
+/**
+ * The paragraph around a range, or the one in which it starts when it spans several; text outside all
+ * paragraphs has the element around it.
+ */
+export function snapshotBlockOf(range: Range, doc: Document): Element | null {
+  return (
+    blockAround(range.commonAncestorContainer, doc) ??
+    blockAround(range.startContainer, doc) ??
+    elementOf(range.startContainer)
+  )
+}
+
+function blockAround(node: Node, doc: Document): Element | null {
+  let element = elementOf(node)
+  while (element && element !== doc.body && element !== doc.documentElement) {
+    if (isBlock(element)) return element
+    element = element.parentElement
+  }
+  return null
+}
+
+export function collapseSnapshotText(text: string | null | undefined): string {
+  return collapseSpace(text ?? '')
+}
+
+function isBlock(element: Element): boolean {
+  return SNAPSHOT_BLOCK_RE.test(element.tagName.toUpperCase())
+}
+
+/** Marks of single words come and go, so they are no context. */
+function elementOf(node: Node): Element | null {
+  let element = isElement(node) ? node : node.parentElement
+  while (element && isMarkSpan(element)) element = element.parentElement
+  return element
+}
