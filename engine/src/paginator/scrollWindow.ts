@@ -1,7 +1,7 @@
 import { ChapterView } from './chapter/chapterView'
 import { chaptersInOrder } from './contents'
 import { followCurrent } from './currentChapter'
-import { chapterStart, isScrolled, lastPosition, pageLength, position, WALL_TOL } from './flow'
+import { isScrolled, lastPosition, pageLength, position, WALL_TOL } from './flow'
 import {
   addOverlayer,
   adjacentIndex,
@@ -89,19 +89,17 @@ function dropDistant(state: PaginatorState): void {
   }
 }
 
-/** For a chapter above the current one: whatever size it takes on, the text below stays in place. */
+/**
+ * For a chapter above the current one: whatever size it takes on, the text below stays in place.
+ * Its last lines may be on screen, but what is being read lies below them.
+ */
 function keepTextStill(state: PaginatorState, view: ChapterView): void {
   const { element } = view
   let height = element.offsetHeight
   view.onExpand = () => {
-    const bottom = element.offsetTop + height
-    // A chapter that arrives pushes the current one down, wherever the viewport begins.
-    const isNew = height === 0
     if (element.offsetHeight === height) return
     height = element.offsetHeight
-    if (isNew || bottom - position(state) <= WALL_TOL) holdStill(state)
-    // The viewport begins within this chapter, and the change is somewhere below that.
-    else if (!state.restoring) state.pin = position(state) - chapterStart(state)
+    holdStill(state)
   }
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RendererLocation } from '../../shared/renderer'
-import { type OpenBook, openBook, prose, settled } from './openBook'
+import { type OpenBook, openBook, prose, restyle, settled } from './openBook'
 
 const scrolled = { attributes: { flow: 'scrolled', 'top-margin': '0px' } }
 const book = (count: number, paragraphs = 12) =>
@@ -106,4 +106,22 @@ test('a chapter above whose styles depend on the shape of its frame moves no tex
   await expect.poll(() => events).toContain('preview-load')
   await settled(book)
   expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop })
+})
+
+test.each([
+  ['a larger font', 22, -80],
+  ['a smaller font', 12, -80],
+  ['a smaller font that brings the chapter above to the reading point', 12, -145],
+])('%s keeps the place near the start of a chapter', async (_, size, scrollTop) => {
+  const chapters = book(2).map((body) => ({ body, css: 'body { padding-top: 6em }' }))
+  const opened = openBook(chapters, scrolled)
+  const { paginator, reports, events } = opened
+  await paginator.goTo({ index: 1 })
+  await expect.poll(() => events).toContain('preview-load')
+  paginator.scrollBy(0, scrollTop)
+  await expect.poll(() => reports.at(-1)).toMatchObject({ index: 1, scrollTop })
+  const line = topLine(opened)
+  restyle(opened, `body { font-size: ${size}px }`)
+  await settled(opened)
+  expect(Math.abs(lineAt(line) - line.y)).toBeLessThan(10)
 })
