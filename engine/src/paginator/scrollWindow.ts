@@ -111,7 +111,7 @@ export function enterNeighbour(state: PaginatorState): boolean {
   const direction = target > state.index ? 1 : -1
   const neighbour = side(state, direction)[0]
   // One at a time: the report that follows comes back here for the next.
-  if (!neighbour?.view.loaded || neighbour.index !== adjacentIndex(state, direction)) return false
+  if (!neighbour?.view.loaded) return false
   makeCurrent(state, neighbour)
   settle(state, 'scroll')
   return true

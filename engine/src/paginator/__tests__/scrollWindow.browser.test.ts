@@ -125,3 +125,16 @@ test.each([
   await settled(opened)
   expect(Math.abs(lineAt(line) - line.y)).toBeLessThan(10)
 })
+
+test('scrolling leads back through a chapter outside the reading order', async () => {
+  const notes = { body: prose('n', 3), linear: 'no' as const }
+  const opened = openBook([prose('a', 12), notes, prose('b', 12)], scrolled)
+  const { paginator, reports } = opened
+  await paginator.goTo({ index: 1 })
+  await expect.poll(() => paginator.getContents()).toHaveLength(3)
+  const way = paginator.viewSize
+  paginator.scrollBy(0, way)
+  await expect.poll(() => reports.at(-1)!.index).toBe(2)
+  paginator.scrollBy(0, -way - paginator.size)
+  await expect.poll(() => reports.at(-1)!.index).toBe(0)
+})
