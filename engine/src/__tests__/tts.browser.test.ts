@@ -37,6 +37,11 @@ test.each([
   ['<div>before<p>inside.</p>after</div>', ['before', 'inside.', 'after']],
   ['bare <i>text. </i>More', ['bare text.', ' More']],
   [
+    '<p>Tiger, <i>ti</i>ger<br><b>burning</b><br>\nbright.<br>Who?<br>He<a href="#n">1<br></a>did',
+    ['Tiger, tiger burning\nbright. Who?', 'He did'],
+  ],
+  ['<table><tr><th>Name<th>Age<tr><td>Ann<td><td>nine</table>', ['Name Age', 'Ann nine']],
+  [
     '<p>One.<script>no.</script><span class="translated-text">no.</span></p><div class="nuvik-page"><p>no.</p></div>',
     ['One.'],
   ],

@@ -1,11 +1,12 @@
 import { shouldBreakAfterPeriod } from '../sentence'
+import { isBlank } from '../shared/text/blankText'
 import { type SpokenText, spokenTextsOf } from './spokenTexts'
 
 /** Kept as bare points: a live range for every sentence would slow down each change of the page. */
 export interface SpokenSentence {
   start: TextPoint
   end: TextPoint
-  /** As the document has it, white space and line breaks included. */
+  /** As the document has it, white space included, and with a space where only a break parts words. */
   text: string
 }
 
@@ -60,15 +61,16 @@ function* sentenceBetween(
   start: ListPoint,
   end: ListPoint,
 ): Generator<SpokenSentence> {
-  const text = texts
-    .slice(start.index, end.index + 1)
-    .map(({ node }, i) =>
-      node.data.slice(
-        i === 0 ? start.offset : 0,
-        start.index + i === end.index ? end.offset : undefined,
-      ),
+  let text = ''
+  for (let index = start.index; index <= end.index; index += 1) {
+    const { node, followsBreak } = texts[index]!
+    const piece = node.data.slice(
+      index === start.index ? start.offset : 0,
+      index === end.index ? end.offset : undefined,
     )
-    .join('')
+    const joinsWords = followsBreak && !isBlank(text.at(-1)) && !isBlank(piece[0])
+    text += joinsWords ? ` ${piece}` : piece
+  }
   if (!text.trim()) return
   yield {
     start: { node: texts[start.index]!.node, offset: start.offset },

@@ -1,9 +1,12 @@
+import { isText } from '../shared/nodeKinds'
 import { ownTextFilter } from '../shared/text/ownText'
 
 /** A text node to read aloud and the block it belongs to; no sentence spans two blocks. */
 export interface SpokenText {
   node: Text
   block: Element
+  /** A line break or the edge of a table cell parts it from the text before. */
+  followsBreak: boolean
 }
 
 const BLOCK_TAGS = new Set(
@@ -16,15 +19,26 @@ export function spokenTextsOf(doc: Document): SpokenText[] {
   const body = doc.body as HTMLElement | null
   if (!body) return []
   const show = NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT
-  const walker = doc.createTreeWalker(body, show, ownTextFilter)
+  const walker = doc.createTreeWalker(body, show, textsAndBreaks)
   const texts: SpokenText[] = []
-  while (walker.nextNode()) {
-    const node = walker.currentNode as Text
+  let followsBreak = false
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (!isText(node)) {
+      followsBreak = true
+      continue
+    }
     const link = node.parentElement?.closest('a')
-    if (node.length && !(link && leadsIntoBook(link)))
-      texts.push({ node, block: blockOf(node, body) })
+    if (!node.length || (link && leadsIntoBook(link))) continue
+    texts.push({ node, block: blockOf(node, body), followsBreak })
+    followsBreak = false
   }
   return texts
+}
+
+function textsAndBreaks(node: Node): number {
+  const verdict = ownTextFilter(node)
+  const isBreak = verdict === NodeFilter.FILTER_SKIP && /^(?:br|td|th)$/i.test(node.nodeName)
+  return isBreak ? NodeFilter.FILTER_ACCEPT : verdict
 }
 
 function blockOf(node: Text, body: Element): Element {
