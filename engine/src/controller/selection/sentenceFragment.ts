@@ -25,8 +25,13 @@ export function getSentenceFragmentRect(
   selection: DOMRect,
 ): SentenceFragment | null {
   const boxes = visibleRects(sentence)
+  // A line at the same height can also be one of the page before.
   const touching = boxes.findIndex(
-    ({ top, bottom }) => bottom >= selection.top && top <= selection.bottom,
+    ({ left, right, top, bottom }) =>
+      bottom >= selection.top &&
+      top <= selection.bottom &&
+      right >= selection.left &&
+      left <= selection.right,
   )
   let first = touching < 0 ? boxes.length - 1 : touching
   let last = first

@@ -111,6 +111,21 @@ test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
   }
 })
 
+test('a sentence longer than a page is measured on the page of the word', async () => {
+  const body = `<p>${text('Long', 20).replaceAll('.', ',')}</p>`
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
+  await reader.view().next()
+  await expect.poll(() => reader.view().lastLocation!.chapterLocation.current).toBe(2)
+  const word = reader
+    .view()
+    .lastLocation!.range!.toString()
+    .match(/Long\w+9\b/g)![1]!
+  const [x] = placeOf(reader, word)
+  const { left, right } = await lookUp(reader, word)
+  expect(left).toBeLessThan(x)
+  expect(right).toBeGreaterThan(x)
+})
+
 async function turnThreePages(reader: ReaderFrame): Promise<void> {
   for (const _ of [1, 2, 3]) {
     reader.send('nextPage')
