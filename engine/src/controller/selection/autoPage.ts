@@ -1,6 +1,6 @@
 import type { View } from '../../view'
 import { getPosition, getSelectionRange } from './payload'
-import { getScrollContainer } from './scrollLock'
+import { getScrollContainer, lockScroll, unlockScroll } from './scrollLock'
 
 /** How long a selection must rest at the end of the page before the page turns. */
 const TURN_DELAY_MS = 1000
@@ -40,6 +40,19 @@ export function listenForAutoPage(view: View, doc: Document, index: number): voi
     session?.held?.abort()
     if (session) session.held = null
   })
+  holdUnderMouse(view, doc)
+}
+
+/** The browser scrolls for a mouse that selects near the window's edge, and stops between two pages. */
+function holdUnderMouse(view: View, doc: Document): void {
+  doc.addEventListener('pointerdown', ({ pointerType, button }) => {
+    if (pointerType === 'mouse' && button === 0 && !view.renderer.scrolled) lockScroll(view)
+  })
+  const release = ({ pointerType }: PointerEvent) => {
+    if (pointerType === 'mouse') unlockScroll()
+  }
+  doc.addEventListener('pointerup', release)
+  doc.addEventListener('pointercancel', release)
 }
 
 export function stopAutoPageSession(view: View): void {

@@ -2,7 +2,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { buildEpub } from '../../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
 import { tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
-import { findText } from './textOnPage'
+import { getScrollContainer } from '../scrollLock'
+import { findText, type Point, placeOf } from './textOnPage'
 
 const body = Array.from(
   { length: 60 },
@@ -32,6 +33,14 @@ function select(reader: ReaderFrame, from: string, to: string): Selection {
     end.endOffset,
   )
   return selection
+}
+
+/** A real mouse with its left button; the page under test is a scaled frame. */
+function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', [x, y]: Point) {
+  const { left, top, width } = window.frameElement!.getBoundingClientRect()
+  const scale = width / window.innerWidth
+  const place = { x: left + x * scale, y: top + y * scale }
+  return tellBrowser('Input.dispatchMouseEvent', { type, ...place, button: 'left', clickCount: 1 })
 }
 
 const texts = (reader: ReaderFrame) => reader.all('onSelectionEnd').map(({ text }) => text)
@@ -99,4 +108,18 @@ test('the page turns once under a selection that rests at its end', async () => 
   expect(page()).toBe(2)
   select(reader, 'P1w2', lastWord())
   await expect.poll(page, { timeout: 3000 }).toBe(3)
+})
+
+test('a mouse that selects into the margin leaves the page where it is', async () => {
+  await pretend('Win32')
+  const reader = await openInFrame(book)
+  const { renderer } = reader.view()
+  const { start } = renderer
+  const [, y] = placeOf(reader, 'P1w3')
+  await mouse('mousePressed', placeOf(reader, 'P3w2'))
+  for (const x of [200, 100, 4, 2]) await mouse('mouseMoved', [x, y])
+  await reader.next('onSelectionEnd')
+  await mouse('mouseReleased', [2, y])
+  expect(renderer.start).toBe(start)
+  expect(getComputedStyle(getScrollContainer(reader.view())!).overflowX).toBe('auto')
 })
