@@ -29,7 +29,8 @@ export async function ttsFromCfi(cfi: string): Promise<string> {
     const chapter = shownChapters().find((chapter) => chapter.index === index)
     const tts = chapter && initTts(chapter)
     const range = tts && rangeOf(tts.doc, typeof anchor === 'function' ? anchor(tts.doc) : anchor)
-    const text = range && tts.from(range)
+    // The range of a sentence begins where the sentence before it ends, which is not meant.
+    const text = range && (range.collapsed ? tts.from(range) : tts.fromPoint(range))
     if (text) return text
   } catch (error) {
     console.warn('[TTS] place not found:', error)

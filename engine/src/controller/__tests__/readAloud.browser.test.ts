@@ -104,6 +104,9 @@ test('listing the sentences moves nothing, and each can be gone to', async () =>
   const far = sentences[100]!
   expect(await say(reader, ['ttsFromCfi', { cfi: far.cfi! }])).toBe('2/100: Row 50 is here.')
   await expect.poll(() => reader.view().renderer.start).toBeGreaterThan(top!)
+  // This one begins exactly where the one before it ends.
+  const { cfi } = sentences[101]!
+  expect(await say(reader, ['ttsFromCfi', { cfi }])).toBe('2/101: Row 50 has more to say.')
   // A place in a chapter that is not on screen counts as none.
   const elsewhere = { cfi: 'epubcfi(/6/2!/4/2/1:0)' }
   for (const step of [['ttsHere'], ['ttsFromCfi', elsewhere]] satisfies Step[]) {
