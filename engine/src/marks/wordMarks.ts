@@ -63,7 +63,9 @@ function* markTexts(
   const places = cfis.flatMap((cfi) => savedPlace(doc, cfi) ?? [])
   for (const pieces of visibleFirst(doc, textsInPieces(doc), ([text]) => text!)) {
     if (!isLatest()) return
-    yield Number(markText(pieces, words, places))
+    // Taking away a mark that began before this text has joined two of its pieces.
+    const remaining = pieces.filter(({ isConnected }) => isConnected)
+    yield Number(markText(remaining, words, places))
   }
 }
 

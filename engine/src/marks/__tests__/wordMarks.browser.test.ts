@@ -72,6 +72,16 @@ test('a phrase saved across a mark gives no capsule to the words behind it', asy
   await expect.poll(() => marks(reader)).toEqual(['whale saw 1 rec', 'ship 1', 'ship 1', 'whale 1'])
 })
 
+test('the words behind a phrase that was coloured in part are marked at their places', async () => {
+  const reader = await open()
+  const words = [{ word: 'whale saw' }, { word: 'and' }]
+  reader.send('markWords', words)
+  reader.send('markTierColors', { words: [{ word: 'whale', tier: 3 }], mask: 8 })
+  await expect.poll(() => revision(reader)).toBe(2)
+  reader.send('markWords', [...words, { word: 'ship' }])
+  await expect.poll(() => marks(reader)).toEqual(['ship 1', 'and 1', 'ship 1'])
+})
+
 test('highlights and the place in the book outlast the saving of a word', async () => {
   const reader = await open()
   reader.view().renderer.setAttribute('flow', 'scrolled')
