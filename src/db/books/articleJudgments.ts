@@ -53,20 +53,21 @@ export function applyPendingArticleJudgments(now = Date.now()): Promise<AppliedJ
 async function applyArticleJudgments(now: number): Promise<AppliedJudgments> {
   const result = { applied: 0, dropped: 0, noCard: 0 }
   if ((await getSetting('article_judgment_enabled')) === 'false') return result
-  for (const judgment of await pendingJudgments()) {
+  for (const { id } of await pendingJudgments()) {
     // Rating and mark belong together, or a closed page would have the card rated twice.
     const outcome = await db.transaction('rw', db.cards, db.revlogs, db.articleJudgments, () =>
-      applyJudgment(judgment, now),
+      applyJudgment(id, now),
     )
     if (outcome) result[outcome] += 1
   }
   return result
 }
 
-async function applyJudgment(
-  { id, cardId, rating, judgedAt }: ArticleJudgment,
-  now: number,
-): Promise<keyof AppliedJudgments | undefined> {
+async function applyJudgment(id: number, now: number): Promise<keyof AppliedJudgments | undefined> {
+  // Another tab may have settled it since the list was read.
+  const judgment = await db.articleJudgments.get(id)
+  if (!judgment || judgment.applied || judgment.dropped) return undefined
+  const { cardId, rating, judgedAt } = judgment
   if (typeof cardId !== 'number') {
     await markJudgmentApplied(id, now)
     return 'noCard'

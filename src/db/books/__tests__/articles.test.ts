@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
 import {
   type ArticleJudgment,
@@ -85,5 +85,22 @@ test('a rating whose judgment cannot be marked is not kept, and tried again', as
   db.articleJudgments.hook('updating').unsubscribe(fail)
   expect(await db.revlogs.count()).toBe(0)
   expect(await applyPendingArticleJudgments(1000)).toMatchObject({ applied: 1 })
+  expect(await db.revlogs.count()).toBe(1)
+})
+
+test('two tabs that apply a judgment at once rate it once and leave it applied', async () => {
+  await db.cards.add(makeCard({ id: 1, ...review, nextReviewAt: 60 }))
+  const id = await judge(1, 'hard')
+  vi.resetModules()
+  const otherTab = await import('../articleJudgments')
+  await otherTab.pendingJudgments()
+
+  const results = await Promise.all([
+    applyPendingArticleJudgments(1000),
+    otherTab.applyPendingArticleJudgments(1000),
+  ])
+  expect(await db.articleJudgments.get(id)).toMatchObject({ applied: 1, dropped: 0 })
+  expect(results).toContainEqual({ applied: 1, dropped: 0, noCard: 0 })
+  expect(results).toContainEqual({ applied: 0, dropped: 0, noCard: 0 })
   expect(await db.revlogs.count()).toBe(1)
 })
