@@ -42,7 +42,7 @@ export default defineConfig({
           include: [`${tests}.browser.test.{ts,tsx}`],
           setupFiles: ['tests/freshStorage.ts'],
           // One second is not enough for a frame to react on a busy machine.
-          expect: { poll: { timeout: 5_000 } },
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

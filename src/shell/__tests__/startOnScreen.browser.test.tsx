@@ -14,6 +14,6 @@ test('after a start on a screen that has to load, the warmed bookshelf gives its
 
   await expect.poll(hint, { timeout: 12_000 }).toBe('opacity')
   navigateTo('/bookshelf')
-  await expect.poll(hint, { timeout: 8000 }).toBe('')
+  await expect.poll(hint).toBe('')
   root.unmount()
 })

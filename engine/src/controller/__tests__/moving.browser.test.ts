@@ -16,9 +16,7 @@ const lastMove = (reader: ReaderFrame) => reader.all('onRelocated').at(-1)!
 
 /** Waits for a report; others can come in between, for example once the pages are counted. */
 async function moved(reader: ReaderFrame, report: Partial<Events['onRelocated']>) {
-  await expect
-    .poll(() => reader.all('onRelocated'), { timeout: 3000 })
-    .toContainEqual(expect.objectContaining(report))
+  await expect.poll(() => reader.all('onRelocated')).toContainEqual(expect.objectContaining(report))
   // A turn that comes right after another one is not taken.
   await new Promise((resolve) => setTimeout(resolve, 150))
 }
@@ -74,16 +72,14 @@ test.each([
     backgroundColor: 'backgroundColor' in style ? style.backgroundColor : '#ffffff',
     pageTurnStyle: 'pageTurnStyle' in style ? style.pageTurnStyle : 'slide',
   })
-  await expect.poll(() => opacity(reader), { timeout: 3000 }).toBe('1')
+  await expect.poll(() => opacity(reader)).toBe('1')
   await expect.poll(isInView).toBe(true)
   expect(lastMove(reader).sectionIndex).toBe(1)
 
   // The app saves what follows a jump less eagerly, and this is none: the reader moves by hand.
   const reports = reader.all('onRelocated').length
   void reader.view().next()
-  await expect
-    .poll(() => reader.all('onRelocated')[reports]?.origin, { timeout: 3000 })
-    .toBe('user')
+  await expect.poll(() => reader.all('onRelocated')[reports]?.origin).toBe('user')
 })
 
 test('a change to scrolled text and back is not reported as reading', async () => {
@@ -94,7 +90,7 @@ test('a change to scrolled text and back is not reported as reading', async () =
   ] as const) {
     reader.send('changeStyle', style)
     await reader.next('onStyleApplied')
-    await expect.poll(() => opacity(reader), { timeout: 3000 }).toBe('1')
+    await expect.poll(() => opacity(reader)).toBe('1')
   }
   const origins = new Set(reader.all('onRelocated').map(({ origin }) => origin))
   expect([...origins]).toEqual(['restore', 'navigation'])

@@ -131,7 +131,7 @@ const STEPS: { [Name in keyof Commands]: Step<Name> } = {
   },
 }
 
-test('the page answers every command and sends every event', { timeout: 60_000 }, async () => {
+test('the page answers every command and sends every event', async () => {
   const reader = await openInFrame(article, {
     style: { pageTurnStyle: 'scroll' },
     initialScrollTop: 10,

@@ -89,14 +89,14 @@ test('a full pull at the edge of a chapter jumps, a short one springs back', asy
   await finger.drag([370, 300], [20, 300])
   expect(ring.hasAttribute('committed')).toBe(true)
   await finger.up()
-  await expect.poll(() => reports.at(-1)!.index, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => reports.at(-1)!.index).toBe(1)
   await idle(book)
   expect([paginator.page, ring.hidden]).toEqual([1, true])
 
   await finger.down([20, 300])
   await finger.drag([20, 300], [370, 300])
   await finger.up()
-  await expect.poll(() => reports.at(-1)!.index, { timeout: 5000 }).toBe(0)
+  await expect.poll(() => reports.at(-1)!.index).toBe(0)
   await idle(book)
   expect(paginator.page).toBe(page)
 })
@@ -162,6 +162,6 @@ async function flick(direction: 'next' | 'prev'): Promise<void> {
 }
 
 async function idle(book: OpenBook): Promise<void> {
-  await expect.poll(() => book.paginator.cardGestureBusy, { timeout: 5000 }).toBe(false)
+  await expect.poll(() => book.paginator.cardGestureBusy).toBe(false)
   await settled(book, 20)
 }

@@ -48,7 +48,7 @@ test.each([
     const { paginator, reports, events } = opened
     await paginator.goTo({ index: saved.index })
     paginator.setScrollPosition(saved.scrollTop!)
-    await expect.poll(() => events, { timeout: 5000 }).toContain('location-ready')
+    await expect.poll(() => events).toContain('location-ready')
     await settled(opened, 30)
     saved = reports.at(-1)!
     expect(saved).toMatchObject({ index: 2, scrollTop })

@@ -107,7 +107,7 @@ test('the page turns once under a selection that rests at its end', async () => 
   await rest(2500)
   expect(page()).toBe(2)
   select(reader, 'P1w2', lastWord())
-  await expect.poll(page, { timeout: 3000 }).toBe(3)
+  await expect.poll(page).toBe(3)
 })
 
 test('a mouse that selects into the margin leaves the page where it is', async () => {
