@@ -42,11 +42,13 @@ export function relayout(state: PaginatorState, { flowChanged = false } = {}): v
   state.failures.clear()
   // Previews are placed by the old size, and a new flow arranges neighbours in another way.
   if (!isScrolled(state) || flowChanged) removeNeighbours(state)
+  // Its new size can make a neighbour the current chapter.
+  const first = state.view
   layOutCurrent(state)
   // The other chapters of the scrolled strip stay on screen and are laid out where they stand.
   const layout = measureLayout(state, state.writing)
   for (const { view } of chaptersInOrder(state)) {
-    if (view !== state.view) view.render(layout)
+    if (view !== first) view.render(layout)
     if (view.document) setTouchAction(state, view.document)
   }
   // A chapter that came while the page was hidden has had no place yet.

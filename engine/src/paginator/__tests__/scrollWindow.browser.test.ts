@@ -126,6 +126,21 @@ test.each([
   expect(Math.abs(lineAt(line) - line.y)).toBeLessThan(10)
 })
 
+test('new side margins reach the chapter that they bring to the reading point', async () => {
+  const opened = openBook([prose('a', 6), prose('b', 12)], scrolled)
+  const { paginator, reports, events } = opened
+  paginator.setAttribute('gap', '40%')
+  await paginator.goTo({ index: 0 })
+  await expect.poll(() => events).toContain('preview-load')
+  // In longer lines the rest of the chapter takes less room.
+  const scrollTop = paginator.viewSize - 155
+  paginator.scrollBy(0, scrollTop)
+  await expect.poll(() => reports.at(-1)).toMatchObject({ index: 0, scrollTop })
+  paginator.setAttribute('gap', '0%')
+  await settled(opened)
+  expect(paginator.getContents().map(({ doc }) => doc.body.clientWidth)).toEqual([400, 400])
+})
+
 test('scrolling leads back through a chapter outside the reading order', async () => {
   const notes = { body: prose('n', 3), linear: 'no' as const }
   const opened = openBook([prose('a', 12), notes, prose('b', 12)], scrolled)
