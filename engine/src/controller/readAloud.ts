@@ -61,6 +61,10 @@ export async function ttsPrevSection(last = false): Promise<string> {
 
 export async function ttsGoToSection(sectionIndex: number): Promise<string> {
   try {
+    // Gliding to a scrolled neighbour would overrun the move to a saved sentence, which follows at once.
+    if (shownChapters()[0]?.index !== sectionIndex) {
+      await page.view?.renderer.goTo({ index: sectionIndex, anchor: 0 })
+    }
     const chapter = await showSection(sectionIndex)
     return (chapter && initTts(chapter)?.start()) ?? ''
   } catch (error) {

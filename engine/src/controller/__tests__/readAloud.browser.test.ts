@@ -87,6 +87,20 @@ test('after a stop, listening begins in the chapter that the reader has scrolled
   expect(await say(reader, ['ttsGetSentence', { reqId: 1 }])).toBe('1/0: Row 0 is here.')
 })
 
+test('a saved sentence in the chapter beside the scrolled one comes into view', async () => {
+  const chapters = ['One', 'Two'].map((title) => ({ title, body: BODIES[2]! }))
+  const reader = await openInFrame(new Blob([buildEpub({ chapters })]), {
+    style: { pageTurnStyle: 'scroll' },
+  })
+  await expect.poll(() => reader.view().renderer.getContents()).toHaveLength(2)
+  await say(reader, ['ttsGoToSection', { sectionIndex: 1 }])
+  reader.send('ttsSentenceList', { reqId: 1 })
+  const { cfi } = (await reader.next('onTtsSentenceList')).sentences[80]!
+  expect(await say(reader, ['ttsFromCfi', { cfi }])).toBe('1/80: Row 40 is here.')
+  await expect.poll(() => reader.chapter().index).toBe(1)
+  await expect.poll(() => reader.view().lastLocation?.range?.toString()).toContain('Row 41 is')
+})
+
 test('listing the sentences moves nothing, and each can be gone to', async () => {
   const reader = await openInFrame(book, { initialCfi: 'epubcfi(/6/6!/4/2/1:0)' })
   expect(await say(reader, ['ttsGetSentence', { reqId: 1 }])).toBe('2/0: Row 0 is here.')
