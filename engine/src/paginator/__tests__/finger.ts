@@ -1,4 +1,4 @@
-import { tellBrowser } from '../../../../tests/fixtures/tellBrowser'
+import { inputPlace, tellBrowser } from '../../../../tests/fixtures/tellBrowser'
 
 type Point = [x: number, y: number]
 
@@ -36,11 +36,6 @@ export const finger = {
 
 async function send(type: string, point?: Point): Promise<void> {
   clock += FRAME_MS
-  // The page under test is a scaled frame of the page that the session drives.
-  const frame = window.frameElement?.getBoundingClientRect()
-  const scale = frame ? frame.width / window.innerWidth : 1
-  const touchPoints = point
-    ? [{ x: (frame?.left ?? 0) + point[0] * scale, y: (frame?.top ?? 0) + point[1] * scale }]
-    : []
+  const touchPoints = point ? [inputPlace(point)] : []
   await tellBrowser('Input.dispatchTouchEvent', { type, touchPoints, timestamp: clock / 1000 })
 }

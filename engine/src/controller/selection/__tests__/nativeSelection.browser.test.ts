@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { buildEpub } from '../../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
-import { tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
+import { inputPlace, tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
 import { getScrollContainer } from '../scrollLock'
 import { findText, type Point, placeOf } from './textOnPage'
 
@@ -35,11 +35,9 @@ function select(reader: ReaderFrame, from: string, to: string): Selection {
   return selection
 }
 
-/** A real mouse with its left button; the page under test is a scaled frame. */
-function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', [x, y]: Point) {
-  const { left, top, width } = window.frameElement!.getBoundingClientRect()
-  const scale = width / window.innerWidth
-  const place = { x: left + x * scale, y: top + y * scale }
+/** A real mouse with its left button. */
+function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', point: Point) {
+  const place = inputPlace(point)
   return tellBrowser('Input.dispatchMouseEvent', { type, ...place, button: 'left', clickCount: 1 })
 }
 
