@@ -1,4 +1,4 @@
-import { forceSignOut, getSession, isSessionGoneCode } from '../shell/account/session'
+import { forceSignOut, getSession, isSessionGoneCode } from '../platform/account/session'
 import { parseJson } from '../utils/json'
 import { AiLocalRateLimitError, acquireAiToken } from './aiRateLimit'
 import {

@@ -1,5 +1,5 @@
 import { getDeviceId } from '../db/deviceId'
-import { getSession } from '../shell/account/session'
+import { getSession } from '../platform/account/session'
 import { buildSettings } from '../utils/buildSettings'
 import { parseJson, parseJsonRecord } from '../utils/json'
 import { SERVER_ORIGIN } from '../utils/serverOrigin'

@@ -7,8 +7,8 @@ import {
   revlogWatermark,
   SEC_PER_DAY,
 } from '../db/database'
-import { createKeyedPrefetchCache } from '../shell/prefetch/keyedPrefetchCache'
-import { useCachedLiveValue } from '../shell/prefetch/useCachedLiveValue'
+import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
+import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
 import { DAY_MS } from '../utils/days'
 import {
   difficultyScore,

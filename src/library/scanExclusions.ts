@@ -1,4 +1,4 @@
-import type { ScannedBookFile } from '../shell/nativeBridge'
+import type { ScannedBookFile } from '../platform/nativeBridge'
 import { parseJson } from '../utils/json'
 
 /** A file or folder that the user hid from the books found on the device. */

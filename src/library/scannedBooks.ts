@@ -1,5 +1,5 @@
 import type { Book } from '../db/database'
-import type { BookScanInfo, ScannedBookFile } from '../shell/nativeBridge'
+import type { BookScanInfo, ScannedBookFile } from '../platform/nativeBridge'
 import { parseJsonRecord } from '../utils/json'
 
 /** Whether a file found on the device is among the stored books. */

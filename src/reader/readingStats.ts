@@ -7,8 +7,8 @@ import {
   getReadingDataVersion,
   type ReadingSession,
 } from '../db/database'
-import { createKeyedPrefetchCache } from '../shell/prefetch/keyedPrefetchCache'
-import { useCachedLiveValue } from '../shell/prefetch/useCachedLiveValue'
+import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
+import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
 import { daysBetween } from '../utils/days'
 import { type ReadingPeriod, type ReadingRange, readingPeriodRange } from './readingPeriod'
 

@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { DailyArticleProvider } from '../ai/DailyArticleProvider'
+import { AuthProvider } from '../platform/account/AuthProvider'
+import { useTheme } from '../platform/theme/useTheme'
 import { AppChildren } from './AppChildren'
-import { AuthProvider } from './account/AuthProvider'
 import { ErrorBoundary } from './ErrorBoundary'
 import { startTasks } from './startTasks'
-import { useTheme } from './theme/useTheme'
 import { VersionGate } from './updates/VersionGate'
 import { AppRouter } from './view/AppRouter'
 

@@ -2,14 +2,14 @@ import {
   BackupIntentRoute,
   BookIntentRoute,
   CardPackIntentRoute,
-} from './incomingFiles/IntentRoutes'
+} from '../platform/incomingFiles/IntentRoutes'
+import { PageTextsWatcher } from '../platform/pageTexts/pageTextStore'
 import { MigrationCheck } from './migration/MigrationCheck'
-import { TabRootBack } from './navigation/TabRootBack'
-import { PageTextsWatcher } from './pageTexts/pageTextStore'
 import { BetaWelcomeDialog } from './updates/BetaWelcomeDialog'
 import { StartupUpdateCheck } from './updates/StartupUpdateCheck'
 import { UpdatePrompt } from './updates/UpdatePrompt'
 import { RouteView } from './view/RouteView'
+import { TabRootBack } from './view/TabRootBack'
 
 /** What lives inside the router, in the order in which it starts. */
 export function AppChildren() {

@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import { Button } from './controls/Button'
+import { Button } from '../ui/controls/Button'
 
 interface ErrorBoundaryState {
   hasError: boolean

@@ -1,4 +1,4 @@
-import { installFileIntentBridge } from './incomingFiles/fileIntentBridge'
+import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBridge'
 
 /** What gets ready behind the first page; the code loads only when its time has come. */
 const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [

@@ -6,7 +6,7 @@ import {
   type LinkTypeMeta,
   parseCustomLinkTypes,
 } from '../db/words/linkTypes'
-import { useLiveStoreQuery } from '../shell/useLiveStoreQuery'
+import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 
 /** All link types in the order of display, and how each is shown. */
 export function useLinkTypes(): { types: string[]; meta: Record<string, LinkTypeMeta> } {

@@ -3,10 +3,10 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { page } from 'vitest/browser'
 import { tellBrowser } from '../../../tests/fixtures/tellBrowser'
 import { waitFor } from '../../../tests/fixtures/waitFor'
-import '../look/index.css'
-import { navigateTo } from '../navigation/routeStore'
-import { setTheme } from '../theme/themeStore'
-import { markReaderExit } from '../view/readerExit'
+import '../../ui/look/index.css'
+import { markReaderExit } from '../../platform/navigation/readerExit'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { setTheme } from '../../platform/theme/themeStore'
 import { fakePhone } from './phone'
 
 const phone = fakePhone()

@@ -1,4 +1,4 @@
-import { nativeBridge } from '../nativeBridge'
+import { nativeBridge } from '../../platform/nativeBridge'
 
 /** Puts a phone behind the bridge for one test file; call it before the app is imported or drawn. */
 export function fakePhone() {

@@ -1,8 +1,8 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import '../look/index.css'
+import '../../ui/look/index.css'
+import { navigateTo } from '../../platform/navigation/routeStore'
 import { App } from '../App'
-import { navigateTo } from '../navigation/routeStore'
 
 test('after a start on a screen that has to load, the warmed bookshelf gives its hint back', async () => {
   location.hash = '#/migrate'

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router-dom'
-import { Button } from '../controls/Button'
-import { PageBar } from '../controls/PageHeader'
-import { ScrollView } from '../controls/ScrollView'
-import { Icon } from '../look/Icon'
-import { useHardwareBack } from '../navigation/hardwareBack'
-import { ROUTES } from '../navigation/routes'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { ROUTES } from '../../platform/navigation/routes'
+import { Button } from '../../ui/controls/Button'
+import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { ScrollView } from '../../ui/controls/ScrollView'
+import { Icon } from '../../ui/look/Icon'
 import { dismissMigration, launchLegacyApp } from './legacyApp'
 import './migrate.css'
 
@@ -39,7 +39,7 @@ export function MigrateScreen() {
 
   return (
     <div className="page">
-      <PageBar title="迁移旧数据" onBack={dismiss} />
+      <SubPageHeader title="迁移旧数据" onBack={dismiss} />
       <ScrollView className="page-body column" contentClassName="migrate" wrapperTag="main">
         <section className="card">
           <h2 className="t-lead">这一版换了安装身份</h2>

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useNavigate } from 'react-router-dom'
-import { nativeBridge } from '../nativeBridge'
-import { pathOfAddress } from '../navigation/routeStore'
-import { ROUTES } from '../navigation/routes'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { pathOfAddress } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
 import { isLegacyAppInstalled, isMigrationDismissed } from './legacyApp'
 
 /** Leads to the migration guide when the app opens on its home page beside its former edition. */

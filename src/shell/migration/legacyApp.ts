@@ -1,4 +1,4 @@
-import { nativeBridge } from '../nativeBridge'
+import { nativeBridge } from '../../platform/nativeBridge'
 
 const DISMISSED_KEY = 'vesk_legacy_migration_dismissed'
 

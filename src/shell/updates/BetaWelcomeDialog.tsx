@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { Button } from '../controls/Button'
-import { ModalDialog } from '../controls/ModalDialog'
-import { Icon } from '../look/Icon'
-import { nativeBridge } from '../nativeBridge'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { Button } from '../../ui/controls/Button'
+import { ModalDialog } from '../../ui/controls/ModalDialog'
+import { Icon } from '../../ui/look/Icon'
 import './updates.css'
 
 const WELCOME_DELAY_MS = 800
@@ -71,9 +71,9 @@ export function BetaWelcomeDialog() {
 }
 
 async function isWelcomeDue(): Promise<boolean> {
-  return (await import('./checkForUpdate')).isBetaWelcomeDue()
+  return (await import('../../platform/updates/checkForUpdate')).isBetaWelcomeDue()
 }
 
 async function rememberWelcome(): Promise<void> {
-  await (await import('./checkForUpdate')).markBetaWelcomeShown()
+  await (await import('../../platform/updates/checkForUpdate')).markBetaWelcomeShown()
 }

@@ -1,11 +1,11 @@
 import { useRef } from 'react'
-import { Button } from '../controls/Button'
-import { useModalFocus } from '../controls/modalFocus'
-import { ProgressBar } from '../controls/Progress'
-import { nativeBridge } from '../nativeBridge'
-import { downloadPercent, factLine, formatPackageSize } from './packageFacts'
-import type { UpdateInfo } from './updateFeed'
-import { useUpdateInstaller } from './useUpdateInstaller'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { downloadPercent, factLine, formatPackageSize } from '../../platform/updates/packageFacts'
+import type { UpdateInfo } from '../../platform/updates/updateFeed'
+import { useUpdateInstaller } from '../../platform/updates/useUpdateInstaller'
+import { Button } from '../../ui/controls/Button'
+import { useModalFocus } from '../../ui/controls/modalFocus'
+import { ProgressBar } from '../../ui/controls/Progress'
 import './updates.css'
 
 /** Stands in place of the whole app while the installed build is too old. */

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { nativeBridge } from '../nativeBridge'
+import { nativeBridge } from '../../platform/nativeBridge'
 
 const CHECK_DELAY_MS = 1500
 
@@ -14,6 +14,6 @@ export function StartupUpdateCheck(): null {
 }
 
 async function findUpdate(): Promise<void> {
-  const { checkForUpdate } = await import('./checkForUpdate')
+  const { checkForUpdate } = await import('../../platform/updates/checkForUpdate')
   await checkForUpdate({ force: false })
 }

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router-dom'
-import { Button } from '../controls/Button'
-import { Sheet } from '../controls/Sheet'
-import { ROUTES } from '../navigation/routes'
+import { ROUTES } from '../../platform/navigation/routes'
+import { factLine, formatPackageSize, useInstalledLabel } from '../../platform/updates/packageFacts'
+import type { UpdateInfo } from '../../platform/updates/updateFeed'
+import { useUpdateInfo } from '../../platform/updates/updateInfo'
+import { Button } from '../../ui/controls/Button'
+import { Sheet } from '../../ui/controls/Sheet'
 import { isImmersive } from '../view/transitions'
-import { factLine, formatPackageSize, useInstalledLabel } from './packageFacts'
-import type { UpdateInfo } from './updateFeed'
-import { useUpdateInfo } from './updateInfo'
 import './updates.css'
 
 const UPDATE_PROMPT_DELAY_MS = 2000
@@ -88,11 +88,13 @@ function UpdatePromptSheet({ open, info, onLater, onGoDownload }: UpdatePromptSh
 }
 
 async function isPromptDue({ versionCode }: UpdateInfo): Promise<boolean> {
-  const { getPromptedVersionCode, isBetaWelcomeDue } = await import('./checkForUpdate')
+  const { getPromptedVersionCode, isBetaWelcomeDue } = await import(
+    '../../platform/updates/checkForUpdate'
+  )
   return (await getPromptedVersionCode()) !== versionCode && !(await isBetaWelcomeDue())
 }
 
 async function rememberPrompt({ versionCode }: UpdateInfo): Promise<void> {
-  const { setPromptedVersionCode } = await import('./checkForUpdate')
+  const { setPromptedVersionCode } = await import('../../platform/updates/checkForUpdate')
   await setPromptedVersionCode(versionCode)
 }

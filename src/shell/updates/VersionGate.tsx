@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { nativeBridge } from '../nativeBridge'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { checkForcedUpdate, type UpdateInfo } from '../../platform/updates/updateFeed'
 import { ForceUpdateScreen } from './ForceUpdateScreen'
-import { checkForcedUpdate, type UpdateInfo } from './updateFeed'
 
 interface Verdict {
   /** What the user has to install before anything else. */

@@ -6,12 +6,12 @@ import {
   useNavigationType,
   useRoutes,
 } from 'react-router-dom'
+import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
+import { RouterSync } from '../../platform/navigation/RouterSync'
+import { consumeReaderExit } from '../../platform/navigation/readerExit'
+import type { RouteState } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
 import { ErrorBoundary } from '../ErrorBoundary'
-import { closeTopOverlay } from '../navigation/overlayEvent'
-import { RouterSync } from '../navigation/RouterSync'
-import type { RouteState } from '../navigation/routeStore'
-import { ROUTES } from '../navigation/routes'
-import { consumeReaderExit } from './readerExit'
 import { preloadScreen, Screen } from './Screen'
 import { ROUTED_SCREENS, TAB_PAGES } from './screens'
 import { TabLayout } from './TabLayout'

@@ -1,8 +1,8 @@
 import { use } from 'react'
-import { PageBar, PageHead } from '../controls/PageHeader'
-import { StateMessage } from '../controls/StateMessage'
-import { useBackTarget } from '../navigation/hardwareBack'
-import { useIsCurrentPath } from '../navigation/routeStore'
+import { useBackTarget } from '../../platform/navigation/hardwareBack'
+import { useIsCurrentPath } from '../../platform/navigation/routeStore'
+import { SubPageHeader, TabPageHeader } from '../../ui/controls/PageHeader'
+import { StateMessage } from '../../ui/controls/StateMessage'
 import { type ScreenCode, screenCode } from './screenCode'
 import { ROUTED_SCREENS, type ScreenEntry, TAB_PAGES } from './screens'
 import { tabIndexOf } from './tabs'
@@ -54,7 +54,7 @@ function ComingScreen({ path, title }: { path: string; title: string }) {
   const isTab = tabIndexOf(path) >= 0
   return (
     <div className="page">
-      {isTab ? <PageHead title={title} /> : <ComingBar path={path} title={title} />}
+      {isTab ? <TabPageHeader title={title} /> : <ComingBar path={path} title={title} />}
       <main className="page-body">
         <StateMessage icon="clock" title="这个页面还没有做好" />
       </main>
@@ -66,5 +66,5 @@ function ComingBar({ path, title }: { path: string; title: string }) {
   // A page that stays mounted while it is hidden must leave the back button alone.
   const hidden = !useIsCurrentPath(path) && TAB_PAGES.some((entry) => entry.path === path)
   const { goBack } = useBackTarget({ enabled: !hidden })
-  return <PageBar title={title} onBack={goBack} />
+  return <SubPageHeader title={title} onBack={goBack} />
 }

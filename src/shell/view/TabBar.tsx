@@ -1,8 +1,8 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router-dom'
+import { Icon } from '../../ui/look/Icon'
 import { classNames } from '../../utils/classNames'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
-import { Icon } from '../look/Icon'
 import { TAB_ITEMS, tabIndexOf } from './tabs'
 
 const SQUASH: Keyframe[] = [

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useMemo, useState } from 'react'
 import { useLocation } from 'react-router-dom'
-import { useKeyboardOpen } from './keyboardOpen'
+import { useKeyboardOpen } from '../../ui/keyboardOpen'
 import { TabBar } from './TabBar'
 import { tabIndexOf } from './tabs'
 

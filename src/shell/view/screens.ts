@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { ROUTES } from '../navigation/routes'
+import { ROUTES } from '../../platform/navigation/routes'
 
 /** What stands at a route: a screen whose code loads on demand, or the name of one still to come. */
 export type ScreenEntry = { path: string } & (

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { ROUTES } from '../navigation/routes'
+import { ROUTES } from '../../platform/navigation/routes'
 import { animate } from './pageAnimation'
 
 /** Pages that a phone's web view paints too slowly when they are first shown. */

@@ -1,5 +1,5 @@
-import type { IconName } from '../look/Icon'
-import { ROUTES } from '../navigation/routes'
+import { ROUTES } from '../../platform/navigation/routes'
+import type { IconName } from '../../ui/look/Icon'
 
 interface TabItem {
   path: string

@@ -1,5 +1,5 @@
+import { ROUTES } from '../../platform/navigation/routes'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
-import { ROUTES } from '../navigation/routes'
 import { animate, stopAnimation } from './pageAnimation'
 
 type TransitionKind = 'zoom-in' | 'zoom-out' | 'fade' | 'fade-immersive' | 'none'

@@ -17,7 +17,7 @@ import {
   startOfDay,
 } from '../../db/database'
 import { StudyPageRoute } from '../page/StudyPageRoute'
-import '../../shell/look/index.css'
+import '../../ui/look/index.css'
 
 const today = startOfDay(Date.now())
 const host = document.createElement('div')

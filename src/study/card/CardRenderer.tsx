@@ -6,7 +6,7 @@ import {
   useRef,
   useSyncExternalStore,
 } from 'react'
-import { getThemeState, resolveTheme, subscribeTheme } from '../../shell/theme/themeStore'
+import { getThemeState, resolveTheme, subscribeTheme } from '../../platform/theme/themeStore'
 import { classNames } from '../../utils/classNames'
 import { playCardAudio } from './cardAudio'
 import { faceMarkup } from './faceMarkup'

@@ -1,5 +1,5 @@
-import playButton from '../../shell/look/playButton.css?inline'
-import stillness from '../../shell/look/stillness.css?inline'
+import playButton from '../../ui/look/playButton.css?inline'
+import stillness from '../../ui/look/stillness.css?inline'
 import cardBase from './cardBase.css?inline'
 import cardNight from './cardNight.css?inline'
 import cardStylesheet from './cardStylesheet.css?inline'

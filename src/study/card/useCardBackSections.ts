@@ -4,7 +4,7 @@ import {
   getCardBackHiddenSections,
   getCardBackSectionOrder,
 } from '../../db/database'
-import { useLiveStoreQuery } from '../../shell/useLiveStoreQuery'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 
 interface CardBackSections {
   order: readonly CardBackSection[]

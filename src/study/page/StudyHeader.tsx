@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
-import { IconButton } from '../../shell/controls/Button'
+import { IconButton } from '../../ui/controls/Button'
 import { classNames } from '../../utils/classNames'
 import type { CountBucket } from './studyPageState'
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../shell/controls/Button'
-import { Icon, type IconName } from '../../shell/look/Icon'
+import { Button } from '../../ui/controls/Button'
+import { Icon, type IconName } from '../../ui/look/Icon'
 
 interface StudyMessageProps {
   icon: IconName

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { IconButton } from '../../shell/controls/Button'
-import { Icon, type IconName } from '../../shell/look/Icon'
+import { IconButton } from '../../ui/controls/Button'
+import { Icon, type IconName } from '../../ui/look/Icon'
 import './studyMenu.css'
 
 interface StudyMoreMenuProps {

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { Button } from '../../shell/controls/Button'
+import { Button } from '../../ui/controls/Button'
 import { classNames } from '../../utils/classNames'
 import './undoRatingButton.css'
 

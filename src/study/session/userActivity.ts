@@ -1,4 +1,4 @@
-import { nativeBridge } from '../../shell/nativeBridge'
+import { nativeBridge } from '../../platform/nativeBridge'
 import type { StudyEngine } from './engine'
 
 /** Tells the session what the user does, until the returned function is called. */

@@ -1,9 +1,9 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { type DownloadProgress, nativeBridge } from '../../nativeBridge'
+import { type DownloadProgress, nativeBridge } from '../../../platform/nativeBridge'
+import type { UpdateInfo } from '../../../platform/updates/updateFeed'
 import { ForceUpdateScreen } from '../ForceUpdateScreen'
-import type { UpdateInfo } from '../updateFeed'
 
 const info: UpdateInfo = {
   versionCode: 100,

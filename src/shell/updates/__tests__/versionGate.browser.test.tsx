@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import { nativeBridge } from '../../nativeBridge'
+import { nativeBridge } from '../../../platform/nativeBridge'
 import { VersionGate } from '../VersionGate'
 
 test('the gate asks once a run: the way out of a failed page is open at once', async () => {

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { makeCard } from '../../../../tests/fixtures/card'
 import { buildSummaryHtml } from '../../../db/database'
-import '../../../shell/look/index.css'
+import '../../../ui/look/index.css'
 import { StudyFace } from '../StudyFace'
 import '../studyPage.css'
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
-import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
 import { stopping, useModalFocus } from './modalFocus'
 
 interface ModalDialogProps {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { IconButton } from './Button'
 
-interface PageBarProps {
+interface SubPageHeaderProps {
   title: ReactNode
   onBack: () => void
   /** Actions at the right end. */
@@ -9,7 +9,7 @@ interface PageBarProps {
 }
 
 /** The bar of a page below a tab: back button, title in the middle, actions. */
-export function PageBar({ title, onBack, children }: PageBarProps) {
+export function SubPageHeader({ title, onBack, children }: SubPageHeaderProps) {
   return (
     <header className="page-bar column">
       <IconButton icon="back" label="返回" onClick={onBack} />
@@ -19,14 +19,14 @@ export function PageBar({ title, onBack, children }: PageBarProps) {
   )
 }
 
-interface PageHeadProps {
+interface TabPageHeaderProps {
   title: ReactNode
   /** Actions at the right end. */
   children?: ReactNode
 }
 
 /** The large heading of a tab page. */
-export function PageHead({ title, children }: PageHeadProps) {
+export function TabPageHeader({ title, children }: TabPageHeaderProps) {
   return (
     <header className="page-head">
       <h1>{title}</h1>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
+import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { DialogPanel } from './ModalDialog'
 
 interface ConfirmDialogProps {

@@ -7,9 +7,9 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
+import { getCurrentPath, subscribeRoute } from '../../platform/navigation/routeStore'
 import { Icon, type IconName } from '../look/Icon'
-import { useCloseOnOverlayEvent } from '../navigation/overlayEvent'
-import { getCurrentPath, subscribeRoute } from '../navigation/routeStore'
 import { IconButton } from './Button'
 import { stopping, useModalFocus } from './modalFocus'
 import { useLeaving } from './motion'

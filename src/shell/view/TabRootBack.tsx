@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useLocation } from 'react-router-dom'
-import { Toast } from '../controls/Toast'
-import { nativeBridge } from '../nativeBridge'
-import { listenToBackButton } from './hardwareBack'
-import { closeTopOverlay } from './overlayEvent'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { listenToBackButton } from '../../platform/navigation/hardwareBack'
+import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
+import { Toast } from '../../ui/controls/Toast'
 
 const EXIT_CONFIRM_WINDOW_MS = 2000
 const TAB_ROOTS = ['/', '', '/bookshelf', '/bookstore', '/settings']

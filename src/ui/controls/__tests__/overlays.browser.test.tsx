@@ -5,11 +5,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../look/index.css'
-import { closeTopOverlay } from '../../navigation/overlayEvent'
+import { closeTopOverlay } from '../../../platform/navigation/overlayEvent'
 import { ConfirmDialog } from '../ConfirmDialog'
 import { ModalDialog } from '../ModalDialog'
 import { MoreMenuButton } from '../MoreMenuButton'
-import { PageBar } from '../PageHeader'
+import { SubPageHeader } from '../PageHeader'
 import { Sheet } from '../Sheet'
 import { Toast } from '../Toast'
 
@@ -138,9 +138,9 @@ test.each([390, 1280])('the menu keeps to the page column in a window of %i', as
   await page.viewport(width, 800)
   draw(
     <div className="page">
-      <PageBar title="牌组" onBack={() => {}}>
+      <SubPageHeader title="牌组" onBack={() => {}}>
         <MoreMenuButton items={[{ icon: 'list', label: '排序', onClick: () => {} }]} />
-      </PageBar>
+      </SubPageHeader>
       <main className="page-body">
         <p className="column">…</p>
       </main>
