@@ -97,10 +97,6 @@ export function isGateErrorCode(code: string | null | undefined): boolean {
   return code === 'SESSION_REQUIRED' || code === 'NEED_LOGIN'
 }
 
-export function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms))
-}
-
 /** The wait before the one retry of a request that came too fast, spread so that devices don't meet. */
 export function aiRetryDelayMs(): number {
   return AI_RETRY_BASE_MS + Math.floor(Math.random() * (AI_RETRY_JITTER_MS + 1))

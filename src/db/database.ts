@@ -1,10 +1,11 @@
 /**
  * The one door to the user's data: every screen reads and writes through the names exported here.
- * Each area adds its own line.
+ *
+ * It is also the one file of `db` that imports from above: from `dictionary`, `reader` and `vocab`.
+ * Those modules, and whatever they import, take from `db/schema` and the other files of `db`, never
+ * from here, or they would form a cycle.
  */
 
-// These live elsewhere but are reached like all other data: through this door. Their modules import
-// from the files behind it, never from the door itself.
 export {
   addStagedWordFromDictionary,
   lookupSenseCandidates,

@@ -1,3 +1,4 @@
+import { createEmitter } from '../utils/store'
 import { db, type MediaRecord, type StoredBytes } from './schema'
 
 const TOUCH_INTERVAL_MS = 10 * 60_000
@@ -5,15 +6,14 @@ const TOUCH_INTERVAL_MS = 10 * 60_000
 /** One object address per file, owned by this map and valid until the file's name is forgotten. */
 const addresses = new Map<string, string>()
 
-const forgetListeners = new Set<(filename: string) => void>()
+const forgotten = createEmitter<[filename: string]>()
 
 /**
  * Tells when a file's bytes may have changed or gone. Whoever keeps an address of the file must
  * drop it then, since it is revoked.
  */
 export function onMediaForgotten(listener: (filename: string) => void): () => void {
-  forgetListeners.add(listener)
-  return () => forgetListeners.delete(listener)
+  return forgotten.subscribe(listener)
 }
 
 /** Stores a file, in place of one with the same name, which keeps its id and creation time. */
@@ -63,7 +63,7 @@ export function invalidateMediaUrl(filename: string): void {
   const address = addresses.get(filename)
   if (address) URL.revokeObjectURL(address)
   addresses.delete(filename)
-  for (const listener of forgetListeners) listener(filename)
+  forgotten.emit(filename)
 }
 
 export function invalidateMediaUrls(filenames: string[]): void {

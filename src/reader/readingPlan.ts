@@ -1,5 +1,6 @@
 import { bookDataToArrayBuffer } from '../db/books/books'
 import { type Book, type BookReadingPlan, db, type EpubProgress } from '../db/schema'
+import { createEmitter } from '../utils/store'
 import { analysisOf } from '../vocab/bookAnalysis'
 import {
   clampWord,
@@ -37,7 +38,9 @@ export type ApplyPlanResult =
 const EMPTY = 'empty'
 
 const runningCounts = new Map<number, Promise<SectionWordCounts>>()
-const completionListeners = new Set<(completion: ReadingPlanCompletion) => void>()
+const completions = createEmitter<[ReadingPlanCompletion]>((error) => {
+  console.error('[bookReadingPlanCrud] completion listener failed:', error)
+})
 
 export function getReadingPlan(bookId: number): Promise<BookReadingPlan | undefined> {
   return db.bookReadingPlan.get(bookId)
@@ -107,7 +110,7 @@ export async function recordReadingPlanPosition(
     const { completedDays, actualDays } = deriveReadingPlanStats(plan)
     if (completedDays <= plan.lastNotifiedDay) return
     const dayWords = dayWordCount(plan, completedDays)
-    announce({ bookId, completedDays, actualDays, dayWords })
+    completions.emit({ bookId, completedDays, actualDays, dayWords })
   } catch (error) {
     console.error('[bookReadingPlanCrud] position update failed:', error)
   }
@@ -130,18 +133,7 @@ export async function markReadingPlanNotified(bookId: number, day: number): Prom
 export function subscribeReadingPlanCompletion(
   listener: (completion: ReadingPlanCompletion) => void,
 ): () => void {
-  completionListeners.add(listener)
-  return () => completionListeners.delete(listener)
-}
-
-function announce(completion: ReadingPlanCompletion): void {
-  for (const listener of [...completionListeners]) {
-    try {
-      listener(completion)
-    } catch (error) {
-      console.error('[bookReadingPlanCrud] completion listener failed:', error)
-    }
-  }
+  return completions.subscribe(listener)
 }
 
 /** Gives the plan as it is now, or nothing when the position did not change it. */

@@ -4,6 +4,7 @@ import {
   CardPackIntentRoute,
 } from '../platform/incomingFiles/IntentRoutes'
 import { PageTextsWatcher } from '../platform/pageTexts/pageTextStore'
+import { ToastHost } from '../ui/controls/useToast'
 import { MigrationCheck } from './migration/MigrationCheck'
 import { BetaWelcomeDialog } from './updates/BetaWelcomeDialog'
 import { StartupUpdateCheck } from './updates/StartupUpdateCheck'
@@ -25,6 +26,7 @@ export function AppChildren() {
       <BetaWelcomeDialog />
       <StartupUpdateCheck />
       <UpdatePrompt />
+      <ToastHost />
     </>
   )
 }

@@ -7,6 +7,7 @@ import {
   type FillerSource,
   fetchFillerCandidates,
 } from '../db/study/fillerCandidates'
+import { createEmitter } from '../utils/store'
 import {
   FILLER_SOURCES,
   fillerBatchSize,
@@ -61,7 +62,7 @@ export interface FillerSupply {
 
 /** The filler without a screen: it follows the inputs it is given and tells when its view changes. */
 export function createFillerSupply(): FillerSupply {
-  const listeners = new Set<() => void>()
+  const changes = createEmitter()
   let inputs: FillerInputs | null = null
   let scope: FillerScope | null = null
   let run = newRun()
@@ -73,7 +74,7 @@ export function createFillerSupply(): FillerSupply {
       return
     }
     view = { card, shownCount, exhausted }
-    for (const listener of [...listeners]) listener()
+    changes.emit()
   }
 
   function reset() {
@@ -209,10 +210,7 @@ export function createFillerSupply(): FillerSupply {
 
     reset,
     getView: () => view,
-    subscribe(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    subscribe: changes.subscribe,
   }
 }
 

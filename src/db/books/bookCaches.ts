@@ -1,4 +1,5 @@
 import { ByteBudgetLruCache } from '../../utils/byteBudgetLruCache'
+import { createEmitter } from '../../utils/store'
 import type { Book } from '../schema'
 
 /** A book as the reading screen opened it. */
@@ -33,7 +34,7 @@ const bookUrlCache = new ByteBudgetLruCache<number, string>(
 
 const readerIframeCache = new Map<number, ParkedReader>()
 
-const dropListeners = new Set<(bookId: number) => void>()
+const drops = createEmitter<[bookId: number]>()
 
 export function getBookDataCache(bookId: number): CachedBook | undefined {
   return bookDataCache.get(bookId)
@@ -81,11 +82,10 @@ export function dropBookCaches(bookId: number): void {
   bookDataCache.delete(bookId)
   bookUrlCache.delete(bookId)
   readerIframeCache.delete(bookId)
-  for (const listener of dropListeners) listener(bookId)
+  drops.emit(bookId)
 }
 
 /** Tells whoever keeps something else made from a book's file when to forget it. */
 export function onBookCachesDropped(listener: (bookId: number) => void): () => void {
-  dropListeners.add(listener)
-  return () => dropListeners.delete(listener)
+  return drops.subscribe(listener)
 }

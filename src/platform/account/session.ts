@@ -1,4 +1,5 @@
 import { parseJsonRecord } from '../../utils/json'
+import { createEmitter } from '../../utils/store'
 import { nativeBridge } from '../nativeBridge'
 
 /** The signed-in user as the server last described it. */
@@ -20,7 +21,9 @@ const STORAGE_KEY = 'nuvik_auth_session_v1'
 const SESSION_GONE_CODES = ['SESSION_REQUIRED', 'UNAUTHORIZED']
 
 let current: AuthSession | null = null
-const signOutListeners = new Set<() => void>()
+const forcedSignOuts = createEmitter((error) => {
+  console.error('[auth] Sign-out listener error:', error)
+})
 
 /** The session whose token requests carry, or null when nobody is signed in. */
 export function getSession(now = Date.now()): AuthSession | null {
@@ -63,8 +66,7 @@ export function onSignInElsewhere(listener: () => void): () => void {
 
 /** Calls `listener` whenever the server ended the session; returns the remover. */
 export function onForcedSignOut(listener: () => void): () => void {
-  signOutListeners.add(listener)
-  return () => signOutListeners.delete(listener)
+  return forcedSignOuts.subscribe(listener)
 }
 
 /**
@@ -76,13 +78,7 @@ export async function forceSignOut(refusedToken?: string): Promise<void> {
   // A session that cannot be erased is refused again at the next start.
   await clearSession().catch((error) => console.error('[auth] 清除登录信息失败:', error))
   if (current) return
-  for (const listener of [...signOutListeners]) {
-    try {
-      listener()
-    } catch (error) {
-      console.error('[auth] Sign-out listener error:', error)
-    }
-  }
+  forcedSignOuts.emit()
 }
 
 export function isSessionGoneCode(code: string | null | undefined): boolean {

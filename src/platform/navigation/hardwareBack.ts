@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useLocation } from 'react-router-dom'
+import { createEmitter } from '../../utils/store'
 import { type ListenerHandle, nativeBridge } from '../nativeBridge'
 import { resolveBackTarget } from './backTargets'
 import { closeTopOverlay } from './overlayEvent'
@@ -8,7 +9,7 @@ import { navigateTo, type RouteState } from './routeStore'
 /** Answers true when the screen took care of the press itself. */
 export type BackHandler = () => boolean | Promise<boolean>
 
-const listeners = new Set<() => void>()
+const presses = createEmitter()
 let registration: Promise<ListenerHandle> | null = null
 
 /**
@@ -18,16 +19,14 @@ let registration: Promise<ListenerHandle> | null = null
  */
 export function listenToBackButton(listener: () => void): () => void {
   if (!nativeBridge.isNative()) return () => {}
-  listeners.add(listener)
+  const unsubscribe = presses.subscribe(listener)
   if (!registration) {
-    registration = nativeBridge.app.addListener('backButton', () => {
-      for (const answer of [...listeners]) answer()
-    })
+    registration = nativeBridge.app.addListener('backButton', () => presses.emit())
     registration.catch(() => {})
   }
   return () => {
-    listeners.delete(listener)
-    if (listeners.size > 0) return
+    unsubscribe()
+    if (presses.hasListeners()) return
     registration?.then((handle) => handle.remove()).catch(() => {})
     registration = null
   }

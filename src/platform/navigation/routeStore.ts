@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { createEmitter } from '../../utils/store'
 
 /** The object that travels with a navigation; each screen reads the keys it knows. */
 export interface RouteState {
@@ -19,14 +20,14 @@ type Navigator = (path: string, options?: NavigateOptions) => void
 let currentPath = pathOfAddress(globalThis.location?.href ?? '')
 let currentState: RouteState | null = null
 let navigator: Navigator | null = null
-const listeners = new Set<() => void>()
+const changes = createEmitter()
 
 export function setRoute(path: string, state: unknown = null): void {
   const next = (state ?? null) as RouteState | null
   if (path === currentPath && next === currentState) return
   currentPath = path
   currentState = next
-  for (const listener of [...listeners]) listener()
+  changes.emit()
 }
 
 /** The current path without its query; empty until the router reports, when the page has no hash. */
@@ -35,8 +36,7 @@ export function getCurrentPath(): string {
 }
 
 export function subscribeRoute(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+  return changes.subscribe(listener)
 }
 
 /** True while `path` is exactly the current one; the tab pages stay mounted and ask this. */

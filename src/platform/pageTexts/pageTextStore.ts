@@ -2,6 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { parseJsonRecord } from '../../utils/json'
 import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
 import { API_BASE } from '../../utils/serverOrigin'
+import { createEmitter } from '../../utils/store'
 import type { PageTextConfig } from './pageText'
 
 const STORAGE_KEY = 'nuvik_page_content_v1'
@@ -11,7 +12,7 @@ const PAGE_TEXTS_FORCED_INTERVAL_MS = 30_000
 let current: PageTextConfig | null = null
 let lastRefreshAt = 0
 let refreshing: Promise<void> | null = null
-const listeners = new Set<() => void>()
+const changes = createEmitter()
 
 /** The server's texts as last received, also in an earlier run; null before the first. */
 export function getPageTextConfig(): PageTextConfig | null {
@@ -20,8 +21,7 @@ export function getPageTextConfig(): PageTextConfig | null {
 }
 
 export function subscribePageTexts(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+  return changes.subscribe(listener)
 }
 
 /** The server's texts for a screen, which is drawn again when they change. */
@@ -85,7 +85,7 @@ async function fetchPageTexts(): Promise<void> {
   } catch {
     // A full store only means that the next start begins with older texts.
   }
-  for (const listener of [...listeners]) listener()
+  changes.emit()
 }
 
 function readPageTexts(text: string | null): PageTextConfig | null {

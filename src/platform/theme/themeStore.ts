@@ -1,3 +1,4 @@
+import { createEmitter } from '../../utils/store'
 import { nativeBridge } from '../nativeBridge'
 import {
   querySystemTheme,
@@ -19,15 +20,14 @@ const THEME_KEY = 'vesk_theme'
 
 let state: ThemeState = { mode: readStoredTheme(), systemDark: readSystemDark() }
 let watching = false
-const listeners = new Set<() => void>()
+const changes = createEmitter()
 
 export function getThemeState(): ThemeState {
   return state
 }
 
 export function subscribeTheme(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+  return changes.subscribe(listener)
 }
 
 export function resolveTheme({ mode, systemDark }: ThemeState): ResolvedTheme {
@@ -74,5 +74,5 @@ export function startSystemThemeWatch(): void {
 }
 
 function notify(): void {
-  for (const listener of [...listeners]) listener()
+  changes.emit()
 }

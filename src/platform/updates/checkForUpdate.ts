@@ -1,4 +1,5 @@
 import { getSetting, setSetting } from '../../db/settings'
+import { singleFlight } from '../../utils/async'
 import { getBuildChannel } from './buildChannel'
 import { fetchUpdateFeed, getInstalledBuildCode, type UpdateInfo } from './updateFeed'
 import { setUpdateInfo } from './updateInfo'
@@ -7,15 +8,10 @@ const IGNORED_KEY = 'ignored_version_code'
 const PROMPTED_KEY = 'update_prompted_version_code'
 const BETA_WELCOME_SHOWN_KEY = 'beta_welcome_shown'
 
-let checking: Promise<UpdateInfo | null> | null = null
-
 /** Looks for a newer build and publishes what it found; a check that runs already is shared. */
-export function checkForUpdate({ force = true } = {}): Promise<UpdateInfo | null> {
-  checking ??= findUpdate(force).finally(() => {
-    checking = null
-  })
-  return checking
-}
+export const checkForUpdate = singleFlight(({ force = true }: { force?: boolean } = {}) =>
+  findUpdate(force),
+)
 
 export function isUpdateNewer(
   installedCode: number,

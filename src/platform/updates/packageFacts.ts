@@ -23,11 +23,6 @@ export function downloadPercent(progress: DownloadProgress | null): number | nul
   return Math.min(100, Math.floor((progress.bytesDownloaded / progress.totalBytes) * 100))
 }
 
-/** "12.3 MB", or nothing for an unknown size. */
-export function formatPackageSize(bytes = 0): string {
-  return bytes > 0 ? `${(bytes / 1_048_576).toFixed(1)} MB` : ''
-}
-
 /** One line of the facts that are known. */
 export function factLine(...facts: string[]): string {
   return facts.filter(Boolean).join(' · ')

@@ -1,3 +1,4 @@
+import { withTimeout as withFallback } from '../../utils/async'
 import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 import { nativeBridge } from '../nativeBridge'
@@ -74,10 +75,11 @@ export function withTimeout<Value>(
   pending: Promise<Value>,
   timeoutMs: number,
 ): Promise<Value | null> {
-  return Promise.race([
+  return withFallback(
     pending.catch(() => null),
-    new Promise<null>((resolve) => setTimeout(resolve, timeoutMs, null)),
-  ])
+    timeoutMs,
+    () => null,
+  )
 }
 
 async function findForcedUpdate(): Promise<UpdateInfo | null> {

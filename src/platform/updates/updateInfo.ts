@@ -1,26 +1,12 @@
-import { useSyncExternalStore } from 'react'
+import { createStore } from '../../utils/store'
+import { useStore } from '../../utils/useStore'
 import type { UpdateInfo } from './updateFeed'
 
-// What the last check found; the prompt, the settings and the about page follow it.
-let current: UpdateInfo | null = null
-const listeners = new Set<() => void>()
+/** The newer build that the last check found; the prompt, the settings and the about page follow it. */
+const offered = createStore<UpdateInfo | null>(null)
 
-export function setUpdateInfo(info: UpdateInfo | null): void {
-  if (info === current) return
-  current = info
-  for (const listener of [...listeners]) listener()
-}
-
-/** The newer build that is on offer, or null. */
-export function getUpdateInfo(): UpdateInfo | null {
-  return current
-}
-
-export function subscribeUpdateInfo(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const { get: getUpdateInfo, set: setUpdateInfo, subscribe: subscribeUpdateInfo } = offered
 
 export function useUpdateInfo(): UpdateInfo | null {
-  return useSyncExternalStore(subscribeUpdateInfo, getUpdateInfo)
+  return useStore(offered)
 }

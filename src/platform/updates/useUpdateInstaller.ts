@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { sleep } from '../../utils/async'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 import { type DownloadProgress, nativeBridge } from '../nativeBridge'
 import { useInstalledLabel } from './packageFacts'
@@ -50,7 +51,7 @@ export function useUpdateInstaller({ apkUrl, sha256 }: UpdateInfo, onInstalled?:
   const followDownload = async (isCurrent: () => boolean) => {
     let idleAnswers = 0
     while (idleAnswers < IDLE_ANSWERS) {
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS))
+      await sleep(POLL_MS)
       if (!isCurrent()) return
       const progress = await nativeBridge.appUpdate.queryProgress().catch(() => null)
       if (!isCurrent()) return

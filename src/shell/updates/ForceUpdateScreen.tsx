@@ -1,11 +1,12 @@
 import { useRef } from 'react'
 import { nativeBridge } from '../../platform/nativeBridge'
-import { downloadPercent, factLine, formatPackageSize } from '../../platform/updates/packageFacts'
+import { downloadPercent, factLine } from '../../platform/updates/packageFacts'
 import type { UpdateInfo } from '../../platform/updates/updateFeed'
 import { useUpdateInstaller } from '../../platform/updates/useUpdateInstaller'
 import { Button } from '../../ui/controls/Button'
 import { useModalFocus } from '../../ui/controls/modalFocus'
 import { ProgressBar } from '../../ui/controls/Progress'
+import { formatMegabytes } from '../../utils/byteSize'
 import './updates.css'
 
 /** Stands in place of the whole app while the installed build is too old. */
@@ -13,7 +14,7 @@ export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
   const installer = useUpdateInstaller(info)
   const cardRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(cardRef, true, () => {})
-  const size = formatPackageSize(info.size)
+  const size = formatMegabytes(info.size)
   const version = `v${info.versionName}`
   const { phase, progress, currentLabel, errMsg, permHint } = installer
   const percent = downloadPercent(progress)

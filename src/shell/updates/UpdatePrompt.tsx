@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router-dom'
 import { ROUTES } from '../../platform/navigation/routes'
-import { factLine, formatPackageSize, useInstalledLabel } from '../../platform/updates/packageFacts'
+import { factLine, useInstalledLabel } from '../../platform/updates/packageFacts'
 import type { UpdateInfo } from '../../platform/updates/updateFeed'
 import { useUpdateInfo } from '../../platform/updates/updateInfo'
 import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
+import { formatMegabytes } from '../../utils/byteSize'
 import { isImmersive } from '../view/transitions'
 import './updates.css'
 
@@ -61,7 +62,7 @@ interface UpdatePromptSheetProps {
 
 function UpdatePromptSheet({ open, info, onLater, onGoDownload }: UpdatePromptSheetProps) {
   const currentLabel = useInstalledLabel()
-  const meta = factLine(currentLabel && `当前 ${currentLabel}`, formatPackageSize(info.size))
+  const meta = factLine(currentLabel && `当前 ${currentLabel}`, formatMegabytes(info.size))
   return (
     <Sheet
       open={open}

@@ -1,4 +1,5 @@
 import { getMediaUrl, getPronunciationUrl, onMediaForgotten } from '../../db/database'
+import { createEmitter } from '../../utils/store'
 import { loadMediaMap, mediaFileName } from './mediaMap'
 import { soundNamesIn } from './mediaNames'
 
@@ -13,7 +14,9 @@ export const cardAudioCache = new Map<string, string>()
 /** Addresses of pictures by file name. */
 export const preloadImageCache = new Map<string, string>()
 
-const audioListeners = new Set<(filename: string) => void>()
+const audioReady = createEmitter<[filename: string]>((error) => {
+  console.error('[cardMedia]', error)
+})
 
 onMediaForgotten((filename) => {
   cardAudioCache.delete(filename)
@@ -22,20 +25,13 @@ onMediaForgotten((filename) => {
 
 /** Tells of every sound that gets an address, except by preloading. */
 export function onCardAudioReady(listener: (filename: string) => void): () => void {
-  audioListeners.add(listener)
-  return () => audioListeners.delete(listener)
+  return audioReady.subscribe(listener)
 }
 
 export function setCardAudioUrl(filename: string, url: string): void {
   if (!filename || cardAudioCache.get(filename) === url) return
   cardAudioCache.set(filename, url)
-  for (const listener of [...audioListeners]) {
-    try {
-      listener(filename)
-    } catch (error) {
-      console.error('[cardMedia]', error)
-    }
-  }
+  audioReady.emit(filename)
 }
 
 /** The address of a sound file, or else of the pronunciation of the word that it is named after. */

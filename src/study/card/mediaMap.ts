@@ -1,6 +1,7 @@
 import { liveQuery } from 'dexie'
 import { getSetting } from '../../db/database'
 import { parseJsonRecord } from '../../utils/json'
+import { createEmitter } from '../../utils/store'
 
 /** File names by the number that a card pack calls them. */
 export type MediaMap = ReadonlyMap<string, string>
@@ -10,7 +11,7 @@ export const MEDIA_MAP_KEY = 'apkg_media_map'
 
 let mediaMap: MediaMap = new Map()
 let loading: Promise<void> | undefined
-const listeners = new Set<() => void>()
+const changes = createEmitter()
 
 /** What is known so far; empty before the first load. */
 export function getMediaMap(): MediaMap {
@@ -24,7 +25,7 @@ export async function loadMediaMap(): Promise<MediaMap> {
       next(map) {
         mediaMap = map
         resolve()
-        for (const listener of [...listeners]) listener()
+        changes.emit()
       },
       error: () => resolve(),
     })
@@ -35,8 +36,7 @@ export async function loadMediaMap(): Promise<MediaMap> {
 
 export function subscribeMediaMap(listener: () => void): () => void {
   loadMediaMap()
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+  return changes.subscribe(listener)
 }
 
 /** The file behind a name in a card's HTML. */

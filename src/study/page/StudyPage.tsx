@@ -5,7 +5,7 @@ import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button, IconButton } from '../../ui/controls/Button'
-import { Toast, type ToastProps } from '../../ui/controls/Toast'
+import { useToast } from '../../ui/controls/useToast'
 import { Icon } from '../../ui/look/Icon'
 import { StudySkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
@@ -47,14 +47,16 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const [pressed, setPressed] = useState<number | null>(null)
   const [ratesByKeyboard, setRatesByKeyboard] = useState(false)
   const [noticeOpen, setNoticeOpen] = useState(true)
-  const [toast, setToast] = useState<Pick<ToastProps, 'message' | 'tone'>>({ message: null })
+  const toast = useToast()
 
   const { cardKey } = useCardTransition(currentCard?.id, isFlipped)
   const contextRecords = useContextRecords(currentCard?.id)
   const { context, openContext, closeContext } = useSourceContext()
   const sections = useCardBackSections()
   const review = useTodayReview(scope, session.sessionProgress, reviewOpen, !session.isComplete)
-  const repair = usePronunciationRepair(session.updateCardContent, setToast)
+  const repair = usePronunciationRepair(session.updateCardContent, ({ message, tone }) =>
+    toast.show(message, { tone }),
+  )
   useReopenedCard(session)
   const { goBack } = useBackTarget({
     onBack: () => {
@@ -80,14 +82,14 @@ export function StudyPage({ scope }: { scope: number[] }) {
       await session.evaluate(ease)
     } catch (error) {
       console.error('评分保存失败', error)
-      setToast({ tone: 'error', message: '评分保存失败，请重试' })
+      toast.show('评分保存失败，请重试', { tone: 'error' })
     }
     setPressed(null)
   }
 
   async function undo() {
     const isUndone = await session.undoLastRating()
-    if (!isUndone) setToast({ tone: 'error', message: '撤回失败，请重试' })
+    if (!isUndone) toast.show('撤回失败，请重试', { tone: 'error' })
   }
 
   function openReview() {
@@ -276,7 +278,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
           onClose={closeReview}
         />
       )}
-      <Toast {...toast} onDismiss={() => setToast({ message: null })} />
     </div>
   )
 }

@@ -11,6 +11,7 @@ import {
   undoRate,
 } from '../../db/database'
 import type { Card } from '../../db/schema'
+import { createEmitter } from '../../utils/store'
 import {
   readDailyCardCap,
   readDayCounters,
@@ -54,7 +55,7 @@ export type StudyEngine = ReturnType<typeof createStudyEngine>
  */
 export function createStudyEngine(scopeKey: string) {
   const rootIds = scopeKey ? scopeKey.split(',').map(Number) : []
-  const listeners = new Set<() => void>()
+  const changes = createEmitter()
   let session = EMPTY_SESSION
   /** What the listeners know: study time runs on without them. */
   let shown = session
@@ -77,7 +78,7 @@ export function createStudyEngine(scopeKey: string) {
     const last = session
     session = next
     shown = next
-    for (const listener of [...listeners]) listener()
+    changes.emit()
     const hasDayEnded = last.counters.sessionDate !== next.counters.sessionDate
     if (hasDayEnded && isLoaded(last)) void writeStatistics(last)
     if (running.signal.aborted) return
@@ -312,10 +313,7 @@ export function createStudyEngine(scopeKey: string) {
       if (before !== after && after !== null) await replan()
     },
     getSession: () => shown,
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    subscribe: changes.subscribe,
     retry() {
       show({ ...session, phase: 'starting', loadError: null })
       opening = load()
