@@ -2,11 +2,15 @@ import { expect, test } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
 import { CardType, MATURITY_SECS } from '../../db/records'
 import { cardStateColor, deckCardStateColor } from '../cardState'
-import { forecastBarColor, forecastIndexAt } from '../forecastBars'
-import { type BoardChange, parseHardWordBoard, summarizeBoardChanges } from '../hardWordBoard'
-import { heatColor } from '../heatmap'
+import {
+  type BoardChange,
+  parseHardWordBoard,
+  summarizeBoardChanges,
+} from '../review/hardWordBoard'
+import { makeUndoEntry } from '../review/reviewUndo'
 import { collapseHistory } from '../reviewHistory'
-import { makeUndoEntry } from '../reviewUndo'
+import { forecastBarColor, forecastIndexAt } from '../stats/forecastBars'
+import { heatColor } from '../stats/heatmap'
 
 test('a suspended card looks suspended in its deck only', () => {
   const card = makeCard({ id: 1, type: CardType.Review, interval: MATURITY_SECS, nextReviewAt: -1 })

@@ -1,5 +1,5 @@
-import { dateKey, setSetting } from '../db/database'
-import { parseJsonRecord } from '../utils/json'
+import { dateKey, setSetting } from '../../db/database'
+import { parseJsonRecord } from '../../utils/json'
 
 /** The board of the hardest words as it stood on one day. */
 export interface HardWordBoardRecord {

@@ -1,4 +1,4 @@
-import type { Card } from '../db/database'
+import type { Card } from '../../db/database'
 
 /** What brings the last rated card of a custom review back; void on another day. */
 export interface ReviewUndoEntry {
