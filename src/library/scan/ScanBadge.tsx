@@ -1,11 +1,9 @@
 import type { CSSProperties } from 'react'
-import { classNames } from '../utils/classNames'
+import { classNames } from '../../utils/classNames'
+import type { BookFileFormat } from '../import/bookFiles'
 import './scanBadge.css'
 
 export const BOOK_FORMAT_LABELS = { epub: 'EPUB', txt: 'TXT', mobi: 'MOBI', pdf: 'PDF' } as const
-
-/** The formats of files that can be imported; a PDF becomes a text book. */
-export type BookFileFormat = keyof typeof BOOK_FORMAT_LABELS
 
 export function bookFormatLabel(format?: BookFileFormat | null): string {
   return format ? BOOK_FORMAT_LABELS[format] : '未知格式'

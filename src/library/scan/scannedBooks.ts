@@ -1,6 +1,6 @@
-import type { Book } from '../db/database'
-import type { BookScanInfo, ScannedBookFile } from '../platform/nativeBridge'
-import { parseJsonRecord } from '../utils/json'
+import type { Book } from '../../db/database'
+import type { BookScanInfo, ScannedBookFile } from '../../platform/nativeBridge'
+import { parseJsonRecord } from '../../utils/json'
 
 /** Whether a file found on the device is among the stored books. */
 export type ScanStatus = 'new' | 'inShelf' | 'inTrash'

@@ -1,5 +1,5 @@
-import type { ScannedBookFile } from '../platform/nativeBridge'
-import { parseJson } from '../utils/json'
+import type { ScannedBookFile } from '../../platform/nativeBridge'
+import { parseJson } from '../../utils/json'
 
 /** A file or folder that the user hid from the books found on the device. */
 export interface ScanExclusion {

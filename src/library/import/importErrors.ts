@@ -1,0 +1,28 @@
+const MESSAGES = {
+  'epub-unreadable': '文件已损坏或不是 EPUB 书籍，无法导入',
+  'epub-drm-protected': '这本书带 DRM 保护，无法导入，请换用其他版本',
+  'storage-full': '存储空间不足，请清理后重试',
+}
+
+/** Why a book could not be taken in; the message is for the user. */
+export class BookImportError extends Error {
+  override name = 'BookImportError'
+
+  constructor(
+    readonly code: keyof typeof MESSAGES,
+    cause: unknown,
+  ) {
+    super(MESSAGES[code], { cause })
+  }
+}
+
+export class MobiDrmError extends Error {
+  override name = 'MobiDrmError'
+  readonly code = 'mobi-drm-protected'
+
+  constructor(
+    message = '这本 Kindle 书带 DRM 保护，无法导入。请在 Kindle 中移除 DRM 后重新导出，或换用其他版本。',
+  ) {
+    super(message)
+  }
+}
