@@ -1,3 +1,4 @@
+import { errorMessage } from '../../utils/errorMessage'
 import { deliverBackup, deliverBook, deliverCardPack } from './fileBus'
 
 type FileKind = 'cardPack' | 'backup' | 'book'
@@ -39,7 +40,7 @@ export async function dispatchIncomingFile(
 }
 
 export function alertOpenFailure(error: unknown): void {
-  alert(`打开文件失败: ${(error instanceof Error && error.message) || '未知错误'}`)
+  alert(`打开文件失败: ${errorMessage(error)}`)
 }
 
 export function isPdfFile(fileName = '', mimeType = ''): boolean {

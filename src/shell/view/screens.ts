@@ -11,7 +11,10 @@ export type ScreenEntry = { path: string } & (
 export const TAB_PAGES: readonly ScreenEntry[] = [
   { path: ROUTES.flashcardHome, title: '闪卡' },
   { path: ROUTES.staging, title: '我的摘录' },
-  { path: ROUTES.bookshelf, title: '书架' },
+  {
+    path: ROUTES.bookshelf,
+    load: async () => (await import('../../library/shelf/BookshelfScreen')).BookshelfScreen,
+  },
   { path: ROUTES.bookstore, title: '发现' },
   { path: ROUTES.settings, title: '设置' },
 ]
@@ -35,7 +38,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/settings/data', title: '数据与备份' },
   { path: '/settings/about', title: '关于 Vantrel' },
   { path: '/settings/backups', title: '本地备份' },
-  { path: '/settings/trash', title: '回收站' },
+  {
+    path: '/settings/trash',
+    load: async () => (await import('../../library/trash/TrashScreen')).TrashScreen,
+  },
   { path: '/settings/changelog', title: '更新日志' },
   { path: '/settings/new-card-order', title: '新卡顺序' },
   { path: '/settings/card-back-sections', title: '卡背小节' },

@@ -64,6 +64,7 @@ export function Spinner({ label = '加载中' }: { label?: string }) {
   return <span className="spinner" role="status" aria-label={label} />
 }
 
-function percentOf(share: number): number {
+/** A share from 0 to 1 in whole percent; anything beyond is cut off. */
+export function percentOf(share: number): number {
   return Math.round(Math.min(1, Math.max(0, share || 0)) * 100)
 }

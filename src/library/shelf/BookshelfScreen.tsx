@@ -1,0 +1,106 @@
+import { useRef, useState } from 'react'
+import type { ShelfBook } from '../../db/database'
+import { useIdleTask } from '../../platform/prefetch/useIdleTask'
+import { prefetchReadingStats } from '../../reader/readingStats'
+import { Banner } from '../../ui/controls/Banner'
+import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ScrollView } from '../../ui/controls/ScrollView'
+import { FilterTabs } from '../../ui/controls/SegmentedControl'
+import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { BookshelfSkeleton } from '../../ui/skeletons/tabPages'
+import { ContinueReadingCard } from './ContinueReadingCard'
+import { ShelfBooks } from './ShelfBooks'
+import { ShelfHeader } from './ShelfHeader'
+import { findRecentBook } from './shelfOrder'
+import { TrashBookDialog } from './TrashBookDialog'
+import { useBookshelf } from './useBookshelf'
+import { useShelfImport } from './useShelfImport'
+import './bookshelfScreen.css'
+
+const BOOKSHELF_TABS = [
+  { value: 'all', label: '全部' },
+  { value: 'reading', label: '在读' },
+  { value: 'finished', label: '已读完' },
+] as const
+
+type ShelfTab = (typeof BOOKSHELF_TABS)[number]['value']
+
+export function BookshelfScreen() {
+  const { data, isCurrent, activatingBookId, openBook } = useBookshelf()
+  const intake = useShelfImport()
+  const [tab, setTab] = useState<ShelfTab>('all')
+  const [bookToDelete, setBookToDelete] = useState<ShelfBook>()
+  const scrollRef = useRef<HTMLElement>(null)
+  const { collision } = intake
+
+  useIdleTask({
+    enabled: isCurrent && data !== undefined,
+    delayMs: 2500,
+    run: () => prefetchReadingStats('week', 0),
+  })
+
+  return (
+    <div className="page">
+      <ShelfHeader
+        todayReadingMs={data?.books.length ? data.todayReadingMs : undefined}
+        isImporting={intake.isImporting}
+        onPick={intake.importBookFile}
+      />
+      <ScrollView
+        wrapperTag="main"
+        wrapperRef={scrollRef}
+        className="page-body above-tabs shelf-body"
+        contentClassName="column-wide"
+      >
+        <div className="shelf-banners">
+          {intake.importError && <Banner tone="error">{intake.importError}</Banner>}
+          {intake.importNotice && <Banner tone="ok">{intake.importNotice}</Banner>}
+        </div>
+        <SkeletonGate ready={data !== undefined} skeleton={<BookshelfSkeleton />}>
+          {data && (
+            <div className="shelf-layout">
+              <ContinueReadingCard
+                recent={findRecentBook(data.books, data.progressMap)}
+                isActivating={activatingBookId !== undefined}
+                onOpen={openBook}
+              />
+              <div>
+                <FilterTabs
+                  label="按阅读状态筛选"
+                  choices={BOOKSHELF_TABS}
+                  value={tab}
+                  onChange={setTab}
+                />
+                <ShelfBooks
+                  books={data.books}
+                  progressMap={data.progressMap}
+                  filter={tab}
+                  activatingBookId={activatingBookId}
+                  scrollRef={scrollRef}
+                  onOpen={openBook}
+                  onDelete={setBookToDelete}
+                />
+              </div>
+            </div>
+          )}
+        </SkeletonGate>
+      </ScrollView>
+
+      {isCurrent && bookToDelete && (
+        <TrashBookDialog book={bookToDelete} onClose={() => setBookToDelete(undefined)} />
+      )}
+      {isCurrent && collision && (
+        <ConfirmDialog
+          open
+          title="已在回收站"
+          message={`《${collision.book.title}》在回收站中，是否恢复到书架？`}
+          confirmLabel="恢复"
+          confirmColor="var(--primary)"
+          cancelColor="var(--text-sec)"
+          onConfirm={() => intake.restoreCollision(collision)}
+          onCancel={intake.dismissCollision}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { getUncardedCount } from '../../db/database'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { IconButton } from '../../ui/controls/Button'
+import { type MenuItem, MoreMenuButton } from '../../ui/controls/MoreMenuButton'
+import { TabPageHeader } from '../../ui/controls/PageHeader'
+import { Spinner } from '../../ui/controls/Progress'
+import { useFilePicker } from '../../ui/controls/useFilePicker'
+import { formatReadingTime } from '../../utils/readingTime'
+import { BOOK_FILE_EXTENSIONS } from '../import/bookFiles'
+
+interface ShelfHeaderProps {
+  /** Undefined while it is unknown or the shelf is empty. */
+  todayReadingMs: number | undefined
+  isImporting: boolean
+  onPick: (file: File) => void
+}
+
+export function ShelfHeader({ todayReadingMs, isImporting, onPick }: ShelfHeaderProps) {
+  const picker = useFilePicker({
+    accept: BOOK_FILE_EXTENSIONS.join(','),
+    onPick: ([file]) => onPick(file),
+  })
+  const menuItems = useShelfMenu()
+  const title = (
+    <>
+      书架
+      {todayReadingMs !== undefined && (
+        <small className="shelf-today num">
+          {todayReadingMs > 0 ? `今日 ${formatReadingTime(todayReadingMs)}` : '今日还没读'}
+        </small>
+      )}
+    </>
+  )
+  return (
+    <TabPageHeader title={title}>
+      {isImporting ? (
+        <button type="button" className="icon-btn" aria-label="导入书籍" disabled>
+          <Spinner label="正在导入" />
+        </button>
+      ) : (
+        <IconButton icon="plus" label="导入书籍" onClick={picker.open} />
+      )}
+      <IconButton icon="chart" label="阅读统计" onClick={() => navigateTo(ROUTES.readingStats)} />
+      <MoreMenuButton items={menuItems} />
+      {picker.input}
+    </TabPageHeader>
+  )
+}
+
+function useShelfMenu(): MenuItem[] {
+  const count = useLiveStoreQuery(getUncardedCount, [], 0)
+  const scan: MenuItem = {
+    icon: 'search',
+    label: '扫描本地书籍',
+    onClick: () => navigateTo(ROUTES.bookScan),
+  }
+  return [
+    ...(nativeBridge.isNative() ? [scan] : []),
+    { icon: 'bookmark', label: '我的摘录', count, onClick: () => navigateTo(ROUTES.staging) },
+    { icon: 'pencil', label: '短文设置', onClick: () => navigateTo(ROUTES.shorts) },
+  ]
+}

@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react'
+import { dateKey, db, getShelfBooks } from '../../db/database'
+import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import type { ProgressMap } from './shelfOrder'
+
+/** Lets the tapped cover rise before the reader takes the screen. */
+const OPEN_DELAY_MS = 80
+const DAY_CHECK_MS = 30_000
+
+/** The live books of the shelf with their progress, and the opening of one. */
+export function useBookshelf() {
+  const isCurrent = useIsCurrentPath(ROUTES.bookshelf)
+  const books = useLiveStoreQuery(getShelfBooks, [], undefined)
+  const progressMap = useLiveStoreQuery(loadProgressMap, [], undefined)
+  const today = useTodayKey()
+  const todayReadingMs = useLiveStoreQuery(() => loadReadingMs(today), [today], undefined)
+
+  const [activatingBookId, setActivatingBookId] = useState<number>()
+  useEffect(() => {
+    if (isCurrent) setActivatingBookId(undefined)
+  }, [isCurrent])
+  useEffect(() => {
+    if (activatingBookId === undefined) return
+    const timer = setTimeout(() => {
+      navigateTo(ROUTES.epubReader(activatingBookId), { state: { from: ROUTES.bookshelf } })
+    }, OPEN_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [activatingBookId])
+
+  return {
+    isCurrent,
+    /** Undefined until all of it has loaded. */
+    data:
+      books && progressMap && todayReadingMs !== undefined
+        ? { books, progressMap, todayReadingMs }
+        : undefined,
+    activatingBookId,
+    openBook: (id: number) => setActivatingBookId((opening) => opening ?? id),
+  }
+}
+
+/** The shelf stays mounted over midnight. */
+function useTodayKey(): string {
+  const [today, setToday] = useState(() => dateKey(Date.now()))
+  useEffect(() => {
+    const timer = setInterval(() => setToday(dateKey(Date.now())), DAY_CHECK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return today
+}
+
+async function loadProgressMap(): Promise<ProgressMap> {
+  return new Map((await db.epubProgress.toArray()).map((progress) => [progress.bookId, progress]))
+}
+
+async function loadReadingMs(day: string): Promise<number> {
+  const sessions = await db.readingSessions.where('dateKey').equals(day).toArray()
+  return sessions.reduce((sum, { totalMs }) => sum + totalMs, 0)
+}

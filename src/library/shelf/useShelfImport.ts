@@ -1,0 +1,85 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { Book, BookFormat } from '../../db/database'
+import { clearPendingBook, onBookFile } from '../../platform/incomingFiles/fileBus'
+import { errorMessage } from '../../utils/errorMessage'
+import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName } from '../import/bookFiles'
+import { importBook, restoreWithFile } from '../import/importBook'
+
+/** A chosen file whose book lies in the trash. */
+export interface TrashCollision {
+  book: Book
+  file: File
+}
+
+const ERROR_MS = 5000
+const NOTICE_MS = 3000
+
+/** Takes in the files that the user picks on the shelf or opens with the app. */
+export function useShelfImport(importPdf?: (file: File) => void) {
+  const [runningImports, setRunningImports] = useState(0)
+  const [importError, setImportError] = useFleetingText(ERROR_MS)
+  const [importNotice, setImportNotice] = useFleetingText(NOTICE_MS)
+  const [collision, setCollision] = useState<TrashCollision>()
+
+  function importBookFile(file: File): void {
+    const format = bookFormatFromFileName(file.name)
+    setImportError(undefined)
+    setImportNotice(undefined)
+    if (!format) setImportError(`仅支持 ${BOOK_FILE_EXTENSIONS.join(' / ')} 文件`)
+    else if (format !== 'pdf') storeBook(file, format)
+    else if (importPdf) importPdf(file)
+    else setImportError('PDF 文字识别暂不可用')
+  }
+
+  async function storeBook(file: File, format: BookFormat): Promise<void> {
+    setRunningImports((count) => count + 1)
+    try {
+      const outcome = await importBook(file, format)
+      if (outcome.kind === 'inTrash') setCollision({ book: outcome.book, file })
+      if (outcome.kind === 'inShelf') {
+        setImportNotice(`《${outcome.book.title}》已在书架中，未重复导入`)
+      }
+    } catch (error) {
+      setImportError(errorMessage(error, '导入失败'))
+    } finally {
+      setRunningImports((count) => count - 1)
+    }
+  }
+
+  async function restoreCollision({ book, file }: TrashCollision): Promise<void> {
+    setCollision(undefined)
+    try {
+      await restoreWithFile(book.id, book.fileDropped ? file : undefined)
+      setImportNotice(`《${book.title}》已恢复到书架`)
+    } catch (error) {
+      setImportError(errorMessage(error, '恢复失败，请重试'))
+    }
+  }
+
+  const takeHandedOver = useEffectEvent((file: File, name: string) => {
+    clearPendingBook()
+    importBookFile(file.name === name ? file : new File([file], name, { type: file.type }))
+  })
+  useEffect(() => onBookFile((file, name) => takeHandedOver(file, name)), [])
+
+  return {
+    isImporting: runningImports > 0,
+    importError,
+    importNotice,
+    importBookFile,
+    collision,
+    restoreCollision,
+    dismissCollision: () => setCollision(undefined),
+  }
+}
+
+/** A text that clears itself; another text starts the time anew. */
+function useFleetingText(lifeMs: number) {
+  const [text, setText] = useState<string>()
+  useEffect(() => {
+    if (!text) return
+    const timer = setTimeout(() => setText(undefined), lifeMs)
+    return () => clearTimeout(timer)
+  }, [text, lifeMs])
+  return [text, setText] as const
+}

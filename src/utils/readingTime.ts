@@ -1,0 +1,24 @@
+export interface ReadingTimePart {
+  value: number
+  unit: 'hrs' | 'mins'
+}
+
+export const MINUTE_MS = 60_000
+
+/** Whole hours and minutes, without a part that is 0; less than a minute counts as one. */
+export function readingTimeParts(ms: number): ReadingTimePart[] {
+  const minutes = Math.max(1, Math.floor(ms / MINUTE_MS))
+  const parts: ReadingTimePart[] = [
+    { value: Math.floor(minutes / 60), unit: 'hrs' },
+    { value: minutes % 60, unit: 'mins' },
+  ]
+  return parts.filter(({ value }) => value > 0)
+}
+
+/** Such as "1 小时 5 分钟". */
+export function formatReadingTime(ms: number): string {
+  if (ms < MINUTE_MS) return '不到 1 分钟'
+  return readingTimeParts(ms)
+    .map(({ value, unit }) => `${value} ${unit === 'hrs' ? '小时' : '分钟'}`)
+    .join(' ')
+}
