@@ -1,41 +1,92 @@
-/** An example of a sense; any part of it may be missing. */
-export interface ExampleItem {
-  pos?: string
-  d?: string
-  en?: string
-  zh?: string
-}
+import { withTimeout } from '../utils/async'
+import { containsHan } from './chineseText'
+import { rankZhCandidates, SUGGESTION_LIMIT, toWordSuggestion } from './suggestionRanking'
+import {
+  type DictEntry,
+  type DictHeadwordEntry,
+  emptyAnswer,
+  type PhraseMatch,
+  type PhraseQuery,
+  type WordSuggestion,
+} from './worker/protocol'
+import { askWorker, ensureDictReady, isDictReady } from './workerConnection'
 
-/** An entry of the built-in dictionary; fields without text are absent. */
-export interface DictEntry {
-  /** Phonetic transcription. */
-  p?: string
-  /** Chinese glosses, one a line. */
-  t?: string
-  /** Further definitions, for entries without a gloss. */
-  d?: string
-  pos?: string
-  /** Examples as a list, or as text with " | " between them. */
-  x?: ExampleItem[] | string
-}
+export type {
+  DictEntry,
+  DictHeadwordEntry,
+  ExampleItem,
+  PhraseEntry,
+  PhraseMatch,
+  WordSuggestion,
+} from './worker/protocol'
+export { ensureDictReady, isDictReady }
 
 export interface DictLookupResult {
   primary: DictEntry | null
-  allEntries: { headword: string; entry: DictEntry }[]
+  allEntries: DictHeadwordEntry[]
   pronByHeadword: Record<string, string>
 }
 
-// Stand-in until the dictionary's worker exists: it answers as the client of a dictionary that
-// could not be opened, which every caller must cope with anyway.
+const PHRASE_TIMEOUT_MS = 15_000
 
-export function isDictReady(): boolean {
-  return false
+/** With fewer completions than this, near spellings are offered too. */
+const ENOUGH_COMPLETIONS = 3
+
+/** The entries of a word and its lemmas; empty at once while the dictionary is not ready. */
+export async function lookupWord(word: string): Promise<DictLookupResult> {
+  const answer = isDictReady() ? await askWorker('lookup', { word }) : emptyAnswer('lookup')
+  return {
+    primary: answer.entry,
+    allEntries: answer.allEntries,
+    // A message gives every object a prototype back, and "constructor" is an English word.
+    pronByHeadword: Object.assign(Object.create(null), answer.pronByHeadword),
+  }
 }
 
-/** Settles when the dictionary can be used or cannot be opened; never fails. */
-export async function ensureDictReady(): Promise<void> {}
+/** The headword of each token, or null where the dictionary has none. */
+export async function lemmatizeTokens(tokens: string[]): Promise<(string | null)[]> {
+  const canAsk = tokens.length > 0 && (await becomesReady())
+  const lemmas = canAsk ? (await askWorker('batchLemma', { tokens })).lemmas : []
+  return tokens.map((_, i) => lemmas[i] ?? null)
+}
 
-/** Answers an empty result while the dictionary is not ready. */
-export async function lookupWord(_word: string): Promise<DictLookupResult> {
-  return { primary: null, allEntries: [], pronByHeadword: {} }
+/** The distinct headwords of a text, in the order of their first occurrence. */
+export async function lemmatizeSection(text: string): Promise<string[]> {
+  return (await becomesReady()) ? (await askWorker('lemmatizeSection', { text })).lemmas : []
+}
+
+/** The listed phrases in or around a selection. Works without the dictionary's database. */
+export async function lookupPhrase(query: PhraseQuery): Promise<PhraseMatch[]> {
+  const selection = query.selection.trim()
+  if (!selection) return []
+  const reply = askWorker('lookupPhrase', { ...query, selection })
+  return (await withTimeout(reply, PHRASE_TIMEOUT_MS, () => emptyAnswer('lookupPhrase'))).items
+}
+
+/** Words for a search field: completions of English input, or headwords for a Chinese meaning. */
+export async function suggestWords(input: string): Promise<WordSuggestion[]> {
+  const term = input.trim()
+  if (!term || !(await becomesReady())) return []
+  return containsHan(term) ? suggestChinese(term) : suggestLatin(term.toLowerCase())
+}
+
+async function suggestLatin(prefix: string): Promise<WordSuggestion[]> {
+  const completions = (await askWorker('suggest', { prefix })).items
+  if (completions.length >= ENOUGH_COMPLETIONS || prefix.length < 3) return completions
+  const listed = new Set(completions.map(({ word }) => word))
+  const near = (await askWorker('suggestFuzzy', { term: prefix })).items
+  return [...completions, ...near.filter(({ word }) => !listed.has(word))].slice(
+    0,
+    SUGGESTION_LIMIT,
+  )
+}
+
+async function suggestChinese(term: string): Promise<WordSuggestion[]> {
+  const { items } = await askWorker('suggestZh', { term })
+  return rankZhCandidates(items, term).slice(0, SUGGESTION_LIMIT).map(toWordSuggestion)
+}
+
+async function becomesReady(): Promise<boolean> {
+  await ensureDictReady()
+  return isDictReady()
 }

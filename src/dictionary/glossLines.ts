@@ -1,4 +1,4 @@
-import type { DictEntry } from './dictionaryClient'
+import type { DictEntry } from './worker/protocol'
 
 /** What an entry says about one part of speech. */
 export interface PosGroup {

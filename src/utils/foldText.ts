@@ -12,8 +12,25 @@ export function foldText(text: string): string {
   return text.normalize('NFKD').replace(/\p{M}/gu, '').replace(/[‘’]/g, "'").toLowerCase()
 }
 
-export function queryTerms(text: string): string[] {
+export function foldCollapse(text: string): string {
+  return foldText(text).trim().replace(/\s+/g, ' ')
+}
+
+/** Folded, with one blank in place of everything that is neither letter nor digit. */
+export function foldAlnum(text: string): string {
   return foldText(text)
-    .split(/[^\p{L}\p{N}]+/u)
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+}
+
+/** A term as a search index keeps it; null for one that is not worth searching for. */
+export function foldedQueryTerm(text: string): string | null {
+  const term = foldText(text).trim()
+  return term && !SEARCH_STOP_WORDS.has(term) ? term : null
+}
+
+export function queryTerms(text: string): string[] {
+  return foldAlnum(text)
+    .split(' ')
     .filter((term) => term && !SEARCH_STOP_WORDS.has(term))
 }

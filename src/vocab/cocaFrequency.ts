@@ -1,3 +1,6 @@
+import { singleFlight } from '../utils/async'
+import { fetchWithTimeout } from '../utils/request'
+
 /** Lower-case words with their frequency rank `r`, 1 for the most frequent; words can share a rank. */
 export type CocaFrequencyTable = Record<string, { r: number; d: string }>
 
@@ -7,8 +10,29 @@ export const ADVANCED_RANK = 5000
 /** One label for each frequency tier. */
 export const EXAM_LEVEL_LABELS = ['基础', 'CET4', 'CET6', '考研', 'IELTS', 'GRE'] as const
 
+/** The colour of each frequency tier. */
+export const TIER_COLOR_VARS = EXAM_LEVEL_LABELS.map((_, tier) => `var(--book-tier-${tier})`)
+
 /** The last rank of each tier but the open one. */
 const TIER_ENDS = [1000, 3000, 5000, 10_000, 20_000]
+
+let loadedTable: CocaFrequencyTable | null = null
+
+/** Resolves to the same table object for the life of the page; a failed load is tried again. */
+export const loadCocaFrequency = singleFlight(async (): Promise<CocaFrequencyTable> => {
+  if (loadedTable) return loadedTable
+  const response = await fetchWithTimeout('/dictionaries/coca-frequency.json')
+  if (!response.ok) throw new Error(`coca-frequency fetch failed: ${response.status}`)
+  // Without a prototype, so that a word such as "valueOf" finds no inherited member.
+  const table: CocaFrequencyTable = Object.setPrototypeOf(await response.json(), null)
+  loadedTable = table
+  return table
+})
+
+/** The table if it is loaded; never starts a load. */
+export function getCocaFrequency(): CocaFrequencyTable | null {
+  return loadedTable
+}
 
 /** Infinity for a word that the table lacks. */
 export function rankOf(word: string, table: CocaFrequencyTable): number {

@@ -1,0 +1,22 @@
+/** Words that carry no meaning of their own in a gloss. */
+const ZH_PARTICLES = new Set('的 了 地 得 着 过 之 其 此 该 而 并 即 指 表示 用于'.split(' '))
+
+let segmenter: Intl.Segmenter | undefined
+
+export function containsHan(text: string): boolean {
+  return /[\u4e00-\u9fff]/.test(text)
+}
+
+/** Whether a text consists of Han characters and is more than a particle. */
+export function isChineseTerm(text: string): boolean {
+  return /^[\u4e00-\u9fff]+$/.test(text) && !ZH_PARTICLES.has(text)
+}
+
+/** The Chinese words of a text in order; single characters where the platform can't find words. */
+export function segmentChinese(text: string): string[] {
+  if (!Intl.Segmenter) return [...text].filter(isChineseTerm)
+  segmenter ??= new Intl.Segmenter('zh', { granularity: 'word' })
+  return [...segmenter.segment(text)]
+    .filter(({ segment, isWordLike }) => isWordLike && isChineseTerm(segment))
+    .map(({ segment }) => segment)
+}

@@ -1,0 +1,11 @@
+import { openDictionary } from './backends'
+import { loadPhraseIndex } from './phraseIndex'
+import type { DictRequest } from './protocol'
+import { createRequestHandler } from './requestHandler'
+
+const handleRequest = createRequestHandler({ openDictionary, loadPhraseIndex })
+
+self.onmessage = async ({ data }: MessageEvent<DictRequest>) => {
+  const reply = await handleRequest(data)
+  if (reply) self.postMessage(reply)
+}

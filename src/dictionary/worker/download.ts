@@ -1,0 +1,61 @@
+import { withTimeout } from '../../utils/async'
+import { fetchWithTimeout } from '../../utils/request'
+
+const DICTIONARY_URL = '/dictionaries/dict.sqlite'
+
+/** Short, since a stored dictionary waits for this answer. */
+const SIZE_TIMEOUT_MS = 4000
+
+/** A download may be slow, but one that is silent for this long has died. */
+const STALL_TIMEOUT_MS = 30_000
+
+const SQLITE_MAGIC = 'SQLite format 3\0'
+
+/** The size of the served dictionary, or -1 when the server can't be asked. */
+export async function fetchDictSize(): Promise<number> {
+  try {
+    const init = { method: 'HEAD', cache: 'no-store' } as const
+    const response = await fetchWithTimeout(DICTIONARY_URL, init, SIZE_TIMEOUT_MS)
+    const size = Number(response.headers.get('Content-Length'))
+    return response.ok && Number.isFinite(size) ? size : -1
+  } catch {
+    return -1
+  }
+}
+
+/** Rejects anything but a whole database, so that an error page never replaces the stored one. */
+export async function fetchDictBytes(): Promise<Uint8Array> {
+  const response = await fetchWithTimeout(DICTIONARY_URL, { cache: 'no-store' })
+  if (!response.ok || !response.body) throw new Error(`dict fetch failed: ${response.status}`)
+  const bytes = await readBody(response.body)
+  if (!isWholeDatabase(bytes)) throw new Error('dict fetch failed: not a whole database')
+  return bytes
+}
+
+async function readBody(body: ReadableStream<Uint8Array>): Promise<Uint8Array> {
+  const reader = body.getReader()
+  const chunks: Uint8Array[] = []
+  for (;;) {
+    const { value } = await withTimeout(reader.read(), STALL_TIMEOUT_MS, () => {
+      void reader.cancel()
+      throw new Error('dict fetch failed: stalled')
+    })
+    if (!value) break
+    chunks.push(value)
+  }
+  const bytes = new Uint8Array(chunks.reduce((size, chunk) => size + chunk.length, 0))
+  let offset = 0
+  for (const chunk of chunks) {
+    bytes.set(chunk, offset)
+    offset += chunk.length
+  }
+  return bytes
+}
+
+/** A database's header states its page size and its number of pages. */
+function isWholeDatabase(bytes: Uint8Array): boolean {
+  const magic = new TextDecoder().decode(bytes.subarray(0, SQLITE_MAGIC.length))
+  if (bytes.length < 100 || magic !== SQLITE_MAGIC) return false
+  const header = new DataView(bytes.buffer)
+  return bytes.length >= header.getUint16(16) * header.getUint32(28)
+}

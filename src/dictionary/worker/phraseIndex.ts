@@ -1,0 +1,49 @@
+import { gunzipSync } from 'fflate'
+import { fetchWithTimeout } from '../../utils/request'
+import type { PhraseEntry } from './protocol'
+
+/** A trie over lower-case words. A node keeps the best of the entries whose key ends there. */
+export interface PhraseIndex {
+  children?: Map<string, PhraseIndex>
+  entry?: PhraseEntry
+}
+
+export const MAX_PHRASE_WORDS = 4
+
+export async function loadPhraseIndex(): Promise<PhraseIndex> {
+  const response = await fetchWithTimeout('/dictionaries/phrases.bin', { cache: 'no-store' })
+  if (!response.ok) throw new Error(`phrases fetch failed: ${response.status}`)
+  return buildPhraseIndex(decodePhrasesAsset(new Uint8Array(await response.arrayBuffer())))
+}
+
+export function buildPhraseIndex(entries: PhraseEntry[]): PhraseIndex {
+  const root: PhraseIndex = {}
+  for (const entry of entries) {
+    const words = (entry.k || entry.w).trim().toLowerCase().split(/\s+/)
+    if (words.length < 2 || words.length > MAX_PHRASE_WORDS) continue
+    let node = root
+    for (const word of words) {
+      node.children ??= new Map()
+      const child = node.children.get(word) ?? {}
+      node.children.set(word, child)
+      node = child
+    }
+    if (!node.entry || comparePhraseEntries(entry, node.entry) < 0) node.entry = entry
+  }
+  return root
+}
+
+/** Tier "A" first; within a tier the lower rank, then the alphabet. */
+export function comparePhraseEntries(a: PhraseEntry, b: PhraseEntry): number {
+  if (a.tier !== b.tier) return Number(b.tier === 'A') - Number(a.tier === 'A')
+  return a.r - b.r || a.w.localeCompare(b.w)
+}
+
+function decodePhrasesAsset(bytes: Uint8Array): PhraseEntry[] {
+  const isGzip = bytes.length > 2 && bytes[0] === 0x1f && bytes[1] === 0x8b
+  const { entries } = JSON.parse(new TextDecoder().decode(isGzip ? gunzipSync(bytes) : bytes))
+  if (!Array.isArray(entries) || entries.length === 0) {
+    throw new Error('phrases asset has no entries')
+  }
+  return entries
+}

@@ -1,0 +1,123 @@
+import { parseJson } from '../../utils/json'
+import type { SqliteDatabase, SqlRow, SqlValue } from '../../utils/sqlite'
+import type { DictEntry, ZhCandidate } from './protocol'
+
+/** Everything the worker asks of the dictionary's database. Words are given in lower case. */
+export interface DictionaryQueries {
+  entryOf: (word: string) => DictEntry | null
+  hasHeadword: (word: string) => boolean
+  rankOf: (word: string) => number
+  pronunciationOf: (word: string) => string | undefined
+  /** The first plain headwords (a to z and hyphens) that begin with the prefix. */
+  completionsOf: (prefix: string) => ZhCandidate[]
+  plainHeadwordsOf: (firstLetter: string) => string[]
+  /** The headwords with a Chinese term that begins with this one, the most prominent first. */
+  headwordsForTerm: (term: string) => ZhCandidate[]
+  /** The headwords that have a Chinese term for every one of the segments. */
+  headwordsForSegments: (segments: string[]) => ZhCandidate[]
+}
+
+const NO_RANK = 999_999
+const FUZZY_WORD_LIMIT = 20_000
+
+const PLAIN_WORD_IN_RANGE = "word >= ? AND word < ? AND word NOT GLOB '*[^a-z-]*' ORDER BY word"
+const CANDIDATE_COLUMNS = 'e.word, e.pos, e.t, c.r'
+const JOIN_RANK = 'LEFT JOIN coca_rank c ON c.word = e.word'
+
+/**
+ * Prepares the statements once. Throws when a table is missing; with `allowMissingTables` only
+ * `entries` is needed, and questions about the other tables find nothing.
+ */
+export function prepareQueries(
+  database: SqliteDatabase,
+  { allowMissingTables = false } = {},
+): DictionaryQueries {
+  const prepareExtra = (sql: string) => {
+    try {
+      return database.prepare(sql)
+    } catch (error) {
+      if (allowMissingTables) return undefined
+      throw error
+    }
+  }
+  const entry = database.prepare('SELECT p, t, d, pos, x FROM entries WHERE word = ? LIMIT 1')
+  const exists = database.prepare('SELECT 1 FROM entries WHERE word = ? LIMIT 1')
+  const completions = database.prepare(
+    `SELECT word, pos, t FROM entries WHERE ${PLAIN_WORD_IN_RANGE} LIMIT 8`,
+  )
+  const plainHeadwords = database.prepare(
+    `SELECT word FROM entries WHERE ${PLAIN_WORD_IN_RANGE} LIMIT ${FUZZY_WORD_LIMIT}`,
+  )
+  const rank = prepareExtra('SELECT r FROM coca_rank WHERE word = ?')
+  const pronunciation = prepareExtra('SELECT ipa FROM pron WHERE word = ?')
+  const chinesePrefix = prepareExtra(
+    `SELECT ${CANDIDATE_COLUMNS} FROM zh_index z JOIN entries e ON e.rowid = z.rid ${JOIN_RANK}
+     WHERE z.term >= ? AND z.term < ? ORDER BY z.prom DESC LIMIT 64`,
+  )
+
+  return {
+    entryOf(word) {
+      const [row] = entry.all(word)
+      return row ? toDictEntry(row) : null
+    },
+    hasHeadword: (word) => exists.all(word).length > 0,
+    rankOf: (word) => toRank(rank?.all(word)[0]?.[0]),
+    pronunciationOf: (word) => toText(pronunciation?.all(word)[0]?.[0]).trim() || undefined,
+    completionsOf: (prefix) => toCandidates(completions.all(...prefixRange(prefix))),
+    plainHeadwordsOf: (letter) =>
+      plainHeadwords.all(...prefixRange(letter)).map(([word]) => toText(word)),
+    headwordsForTerm: (term) => toCandidates(chinesePrefix?.all(...prefixRange(term)) ?? []),
+    headwordsForSegments(segments) {
+      const conditions = segments.map(
+        () => 'e.rowid IN (SELECT rid FROM zh_index WHERE term >= ? AND term < ?)',
+      )
+      const sql = `SELECT ${CANDIDATE_COLUMNS} FROM entries e ${JOIN_RANK}
+        WHERE ${conditions.join(' AND ')} LIMIT 128`
+      return toCandidates(database.query(sql, ...segments.flatMap(prefixRange)))
+    },
+  }
+}
+
+/** The bounds, lower inclusive and upper exclusive, of all texts that begin with the prefix. */
+function prefixRange(prefix: string): [string, string] {
+  const lower = prefix.toLowerCase()
+  if (!lower) return ['', '']
+  const raisedUnit = String.fromCharCode(lower.charCodeAt(lower.length - 1) + 1)
+  return [lower, lower.slice(0, -1) + raisedUnit]
+}
+
+function toDictEntry(row: SqlRow): DictEntry | null {
+  const entry: DictEntry = {}
+  for (const [column, field] of (['p', 't', 'd', 'pos'] as const).entries()) {
+    const text = toText(row[column]).trim()
+    if (text) entry[field] = text
+  }
+  const examples = toText(row[4])
+  if (examples) entry.x = parseExamplesField(examples)
+  return Object.keys(entry).length > 0 ? entry : null
+}
+
+function parseExamplesField(text: string): DictEntry['x'] {
+  if (!text.trim().startsWith('[')) return text
+  const parsed = parseJson(text)
+  return Array.isArray(parsed) ? parsed : text
+}
+
+function toCandidates(rows: SqlRow[]): ZhCandidate[] {
+  return rows
+    .map(([word, pos, t, rank]) => ({
+      word: toText(word),
+      pos: pos === null ? undefined : toText(pos),
+      t: toText(t),
+      rank: toRank(rank),
+    }))
+    .filter(({ word }) => word)
+}
+
+function toText(value: SqlValue | undefined): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+}
+
+function toRank(value: SqlValue | undefined): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : NO_RANK
+}

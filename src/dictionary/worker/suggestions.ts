@@ -1,0 +1,58 @@
+import { editTolerance, prefixAwareDistance } from '../../utils/editDistance'
+import { segmentChinese } from '../chineseText'
+import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
+import type { WordSuggestion, ZhCandidate } from './protocol'
+import type { DictionaryQueries } from './queries'
+
+/** How many near spellings are looked up in the frequency table. */
+const SHORTLIST_LENGTH = 32
+
+interface NearWord {
+  word: string
+  distance: number
+}
+
+export function prefixSuggestions(queries: DictionaryQueries, prefix: string): WordSuggestion[] {
+  return queries.completionsOf(prefix).map(toWordSuggestion)
+}
+
+/** Near spellings with the same first letter: the closest first, then the most frequent. */
+export function fuzzySuggestions(queries: DictionaryQueries, input: string): WordSuggestion[] {
+  const term = input.trim().toLowerCase()
+  if (term.length < 3) return []
+  return fuzzySuggestCandidates(term, queries.plainHeadwordsOf(term.charAt(0)))
+    .map((near) => ({ ...near, rank: queries.rankOf(near.word) }))
+    .sort((a, b) => a.distance - b.distance || a.rank - b.rank || shorterFirst(a, b))
+    .slice(0, SUGGESTION_LIMIT)
+    .flatMap(({ word }) => {
+      const entry = queries.entryOf(word)
+      return entry ? [toWordSuggestion({ word, pos: entry.pos, t: entry.t ?? '' })] : []
+    })
+}
+
+/** The headwords for a Chinese term, or else those that have each of its words. */
+export function zhPrefixCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
+  const candidates = queries.headwordsForTerm(term)
+  if (candidates.length > 0) return candidates
+  const segments = [...new Set(segmentChinese(term))]
+  if (segments.length < 2) return []
+  try {
+    return queries.headwordsForSegments(segments)
+  } catch (error) {
+    console.warn('[dict.worker] zh fallback failed:', error)
+    return []
+  }
+}
+
+function fuzzySuggestCandidates(term: string, words: string[]): NearWord[] {
+  const tolerance = editTolerance(term)
+  return [...new Set(words)]
+    .map((word) => ({ word, distance: prefixAwareDistance(term, word) }))
+    .filter(({ distance }) => distance <= tolerance)
+    .sort((a, b) => a.distance - b.distance || shorterFirst(a, b))
+    .slice(0, SHORTLIST_LENGTH)
+}
+
+function shorterFirst(a: NearWord, b: NearWord): number {
+  return a.word.length - b.word.length || a.word.localeCompare(b.word)
+}
