@@ -1,7 +1,8 @@
 import { getRequestListener } from '@hono/node-server'
 import type { Plugin } from 'vite'
 
-const SERVER_PATHS = /^\/(api|v1|__test)\/|^\/(beta-)?version\.json/
+const SERVER_PATHS =
+  /^\/(api|v1|__test)\/|^\/(beta-)?version\.json|^\/(changelog\.json|terms\.html|privacy\.html)/
 
 /** Answers the maker's server paths from the development server, so that app and server share one origin. */
 export function standInServer({ forTests }: { forTests: boolean }): Plugin {

@@ -9,6 +9,8 @@ export interface BuildSettings {
   aiEnabled: boolean
   /** Where the public site lives, for links that leave the app. */
   siteOrigin: string
+  /** The rights lines of the about page. */
+  about: { developerName: string; year: string; filingNumber: string; filingLookupUrl: string }
 }
 
 const environment = import.meta.env
@@ -19,4 +21,10 @@ export const buildSettings: Readonly<BuildSettings> = {
   speechAppToken: environment.VANTREL_SPEECH_APP_TOKEN ?? DUMMY_SPEECH_TOKEN,
   aiEnabled: environment.VANTREL_AI_ENABLED !== 'false',
   siteOrigin: environment.VANTREL_SITE_ORIGIN ?? '',
+  about: {
+    developerName: environment.VANTREL_ABOUT_DEVELOPER_NAME ?? 'Vantrel',
+    year: environment.VANTREL_ABOUT_YEAR ?? '2026',
+    filingNumber: environment.VANTREL_ABOUT_FILING_NUMBER ?? '未备案',
+    filingLookupUrl: environment.VANTREL_FILING_LOOKUP_URL ?? 'https://beian.miit.gov.cn/',
+  },
 }

@@ -1,5 +1,3 @@
-import type { CSSProperties } from 'react'
-
 /** What the account screens ask of their fields before they trouble the server. */
 export const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 export const PHONE_PATTERN = /^1[3-9]\d{9}$/
@@ -7,13 +5,6 @@ export const PASSWORD_MIN_LENGTH = 8
 export const PASSWORD_MAX_LENGTH = 16
 export const NICKNAME_MIN_LENGTH = 2
 export const NICKNAME_MAX_LENGTH = 20
-
-/** The one column of an account screen. */
-export const PAGE_COLUMN_STYLE: CSSProperties = {
-  width: '100%',
-  maxWidth: 'min(100vw, 480px)',
-  marginInline: 'auto',
-}
 
 /** A phone number as it is shown, with its middle hidden. */
 export function maskPhone(phone: string): string {

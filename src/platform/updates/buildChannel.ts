@@ -10,6 +10,10 @@ export async function getBuildChannel(): Promise<BuildChannel> {
     (info) => info.id,
     () => '',
   )
+  return channelOfAppId(id)
+}
+
+export function channelOfAppId(id: string): BuildChannel {
   if (isBetaAppId(id)) return 'beta'
   return isDevAppId(id) ? 'dev' : 'prod'
 }

@@ -16,7 +16,10 @@ export const TAB_PAGES: readonly ScreenEntry[] = [
     load: async () => (await import('../../library/shelf/BookshelfScreen')).BookshelfScreen,
   },
   { path: ROUTES.bookstore, title: '发现' },
-  { path: ROUTES.settings, title: '设置' },
+  {
+    path: ROUTES.settings,
+    load: async () => (await import('../../settings/SettingsHubPage')).SettingsHubPage,
+  },
 ]
 
 /** Every other page, drawn above the main ones while its pattern matches. */
@@ -31,23 +34,42 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/stats', title: '学习统计' },
   { path: '/review-stats', title: '难词诊所' },
   { path: '/custom-review', title: '难词复习' },
-  { path: '/settings/study', title: '学习' },
+  {
+    path: '/settings/study',
+    load: async () => (await import('../../settings/study/StudySettingsPage')).StudySettingsPage,
+  },
   { path: '/settings/reading', title: '阅读' },
   { path: '/settings/lookup-panel', title: '查词面板' },
   { path: '/settings/tts-models', title: '语音模型' },
   { path: '/settings/data', title: '数据与备份' },
-  { path: '/settings/about', title: '关于 Vantrel' },
+  {
+    path: '/settings/about',
+    load: async () => (await import('../../settings/about/AboutPage')).AboutPage,
+  },
   { path: '/settings/backups', title: '本地备份' },
   {
     path: '/settings/trash',
     load: async () => (await import('../../library/trash/TrashScreen')).TrashScreen,
   },
-  { path: '/settings/changelog', title: '更新日志' },
+  {
+    path: '/settings/changelog',
+    load: async () => (await import('../../settings/about/ChangelogPage')).ChangelogPage,
+  },
   { path: '/settings/new-card-order', title: '新卡顺序' },
   { path: '/settings/card-back-sections', title: '卡背小节' },
-  { path: '/settings/account', title: '账号' },
-  { path: '/settings/account/security', title: '账号安全' },
-  { path: '/settings/account/reset', title: '重置密码' },
+  {
+    path: '/settings/account',
+    load: async () => (await import('../../settings/account/AccountPage')).AccountPage,
+  },
+  {
+    path: '/settings/account/security',
+    load: async () =>
+      (await import('../../settings/account/AccountSecurityPage')).AccountSecurityPage,
+  },
+  {
+    path: '/settings/account/reset',
+    load: async () => (await import('../../settings/account/ResetPasswordPage')).ResetPasswordPage,
+  },
   {
     path: '/migrate',
     load: async () => (await import('../migration/MigrateScreen')).MigrateScreen,

@@ -41,6 +41,8 @@ export type IconName =
   | 'layers'
   | 'book'
   | 'user'
+  | 'eye'
+  | 'eye-off'
   | 'contrast'
   | 'cards'
   | 'archive'

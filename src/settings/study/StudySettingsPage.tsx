@@ -1,0 +1,136 @@
+import { useState } from 'react'
+import {
+  loadDailyArticleAutoSettings,
+  saveDailyArticleAutoSettings,
+} from '../../ai/dailyArticleSettings'
+import { getSetting } from '../../db/settings'
+import { OVERDUE_REDISTRIBUTION_KEY } from '../../db/study/dailyQueue'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { usePageText } from '../../platform/pageTexts/usePageText'
+import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
+import { useToast } from '../../ui/controls/useToast'
+import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { SettingsPageSkeleton } from '../../ui/skeletons/settings'
+import { SettingsPage } from '../SettingsPage'
+import { SwitchRow } from '../SwitchRow'
+import { saveSetting } from '../saveSetting'
+import { useLoaded } from '../useLoaded'
+import { DailyCapGroup } from './DailyCapGroup'
+import { loadDailyCap } from './dailyCap'
+
+const SWITCH_KEYS = {
+  redistribution: OVERDUE_REDISTRIBUTION_KEY,
+  tailFiller: 'study_tail_filler_enabled',
+  judgments: 'article_judgment_enabled',
+}
+
+type Switches = Record<keyof typeof SWITCH_KEYS, boolean>
+
+/** What shapes a day of study. Every change is stored at once. */
+export function StudySettingsPage() {
+  useHardwareBack(ROUTES.settings)
+  const [stored] = useLoaded(loadStudySettings)
+  return (
+    <SettingsPage title="学习" back={ROUTES.settings}>
+      <SkeletonGate route ready={stored !== null} skeleton={<SettingsPageSkeleton rows={6} />}>
+        {stored && (
+          <>
+            <DailyCapGroup initial={stored.cap} />
+            <ReviewGroup initial={stored.switches} />
+            <DailyShortGroup initial={stored.autoShort} />
+          </>
+        )}
+      </SkeletonGate>
+    </SettingsPage>
+  )
+}
+
+function ReviewGroup({ initial }: { initial: Switches }) {
+  const [switches, setSwitches] = useState(initial)
+  const bind = (name: keyof Switches) => ({
+    checked: switches[name],
+    onChange(on: boolean) {
+      setSwitches({ ...switches, [name]: on })
+      saveSetting(SWITCH_KEYS[name], on)
+    },
+  })
+  return (
+    <SettingsGroup label="复习安排">
+      <SwitchRow
+        icon="chart"
+        title="逾期分摊"
+        sub="逾期卡分摊到未来 7 天"
+        {...bind('redistribution')}
+      />
+      <SwitchRow
+        icon="clock"
+        title="尾段补位卡"
+        badge="Beta 测试"
+        sub="1 分钟学习卡到期前，用复习卡补位"
+        {...bind('tailFiller')}
+      />
+      <SwitchRow
+        icon="check"
+        title="短文判定"
+        sub="判定结果影响下次复习安排"
+        {...bind('judgments')}
+      />
+      <SettingsRow
+        icon="swap"
+        title="新卡顺序"
+        chevron
+        onClick={() => navigateTo(ROUTES.newCardOrder)}
+      />
+      <SettingsRow
+        icon="list"
+        title="卡背小节"
+        sub="调整卡背信息的顺序与显隐"
+        chevron
+        onClick={() => navigateTo(ROUTES.cardBackSections)}
+      />
+    </SettingsGroup>
+  )
+}
+
+function DailyShortGroup({ initial }: { initial: boolean }) {
+  const [enabled, setEnabled] = useState(initial)
+  const text = usePageText('settingsStudy')
+  const toast = useToast()
+  const change = (on: boolean) => {
+    setEnabled(on)
+    saveDailyArticleAutoSettings(on).catch((error) => console.error('[settings]', error))
+    toast.show(on ? '已开启；明天起每天自动生成' : '已关闭；明天起不再自动生成', {
+      anchor: 'center',
+      tone: 'primary',
+    })
+  }
+  return (
+    <SettingsGroup label="短文">
+      <SwitchRow
+        icon="book"
+        title={text('articleTitle', '每日短文自动生成')}
+        label="每日短文自动生成"
+        checked={enabled}
+        onChange={change}
+      />
+    </SettingsGroup>
+  )
+}
+
+async function loadStudySettings() {
+  const [cap, redistribution, tailFiller, judgments, autoShort] = await Promise.all([
+    loadDailyCap(),
+    getSetting(SWITCH_KEYS.redistribution),
+    getSetting(SWITCH_KEYS.tailFiller),
+    getSetting(SWITCH_KEYS.judgments),
+    loadDailyArticleAutoSettings(),
+  ])
+  const switches: Switches = {
+    redistribution: redistribution !== 'false',
+    tailFiller: tailFiller === 'true',
+    judgments: judgments !== 'false',
+  }
+  return { cap, switches, autoShort: autoShort.enabled }
+}

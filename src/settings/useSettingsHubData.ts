@@ -1,0 +1,33 @@
+import { countTrashed } from '../db/books/bookTrash'
+import { getSetting } from '../db/settings'
+import { OVERDUE_REDISTRIBUTION_KEY } from '../db/study/dailyQueue'
+import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
+import { loadLookupPreferences } from '../reader/lookupPreferences'
+import { loadDailyCap } from './study/dailyCap'
+
+export type SettingsHubData = Awaited<ReturnType<typeof readHubData>>
+
+/** The summaries of the hub's rows, null until first read. They follow the database by themselves. */
+export function useSettingsHubData(isCurrent: boolean): SettingsHubData | null {
+  // The backup folder announces no changes, so every return to the hub reads again.
+  return useLiveStoreQuery(readHubData, [isCurrent], null)
+}
+
+async function readHubData() {
+  const [cap, redistribution, lookup, trashCount] = await Promise.all([
+    loadDailyCap(),
+    getSetting(OVERDUE_REDISTRIBUTION_KEY),
+    loadLookupPreferences(),
+    countTrashed(),
+  ])
+  return {
+    capAuto: cap.automatic,
+    cardCap: cap.cards,
+    redistributionEnabled: redistribution !== 'false',
+    readerFs: false,
+    lookupScope: lookup.exampleScope,
+    panelPlacement: lookup.placement,
+    backupCount: 0,
+    trashCount,
+  }
+}
