@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { demoBooks } from './scripts/demoBooks.ts'
+import { dictionaryFiles } from './scripts/dictionaryFiles.ts'
 import { engineModules } from './scripts/engineModules.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
@@ -13,6 +14,7 @@ export default defineConfig({
     engineModules(),
     readingFonts(),
     demoBooks(),
+    dictionaryFiles(),
     pagePolicy(),
     standInServer({ forTests: false }),
   ],

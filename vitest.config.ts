@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config'
 import { builtReaderPage } from './scripts/builtReaderPage.ts'
 import { findChromium } from './scripts/chromium.mjs'
 import { demoBooks } from './scripts/demoBooks.ts'
+import { dictionaryFiles } from './scripts/dictionaryFiles.ts'
 import { engineModules } from './scripts/engineModules.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
@@ -33,6 +34,7 @@ export default defineConfig({
           builtReaderPage(),
           readingFonts(),
           demoBooks(),
+          dictionaryFiles(),
           standInServer({ forTests: true }),
         ],
         // All packages are found before the first test: one found later would reload the page under it.

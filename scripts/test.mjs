@@ -6,6 +6,7 @@ import {
   buildSite,
   giveUp,
   installPackages,
+  prepareDictionaries,
   ROOT,
   requireNode,
   run,
@@ -19,6 +20,7 @@ const REPORTS = join(ROOT, '.cache', 'test-reports')
 requireNode()
 installPackages()
 installChromium()
+prepareDictionaries()
 rmSync(REPORTS, { recursive: true, force: true })
 mkdirSync(REPORTS, { recursive: true })
 

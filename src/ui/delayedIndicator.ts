@@ -12,14 +12,20 @@ export function useDelayedSkeleton(ready: boolean, timing?: IndicatorTiming): bo
   return useDelayedIndicator(!ready, 'never', timing)
 }
 
-/** Whether a spinner is to be shown now. Work that starts again later shows it at once. */
-export function useDelayedSpinner(busy: boolean, timing?: IndicatorTiming): boolean {
-  return useDelayedIndicator(busy, 'at once', timing)
+/**
+ * Whether a spinner is to be shown now. Work that starts again later shows it at once,
+ * unless `alwaysDelay` is set.
+ */
+export function useDelayedSpinner(
+  busy: boolean,
+  timing?: IndicatorTiming & { alwaysDelay?: boolean },
+): boolean {
+  return useDelayedIndicator(busy, timing?.alwaysDelay ? 'delayed' : 'at once', timing)
 }
 
 function useDelayedIndicator(
   busy: boolean,
-  returns: 'never' | 'at once',
+  returns: 'never' | 'at once' | 'delayed',
   { delayMs = 180, minVisibleMs = 320 }: IndicatorTiming = {},
 ): boolean {
   const [shown, setShown] = useState(false)
@@ -33,7 +39,7 @@ function useDelayedIndicator(
       shownAt.current = Date.now()
       setShown(true)
     }
-    const timer = setTimeout(show, wasIdle.current ? 0 : delayMs)
+    const timer = setTimeout(show, wasIdle.current && returns === 'at once' ? 0 : delayMs)
     return () => clearTimeout(timer)
   }, [busy, shown, returns, delayMs])
 

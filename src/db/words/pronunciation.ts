@@ -86,7 +86,15 @@ export async function requestPronunciationAudio(
     const response = await fetch(url, { headers: ttsRequestHeaders(), signal })
     if (!response.ok) throw statusError(response.status, word)
     const source = normalizeAudioSource(response.headers.get('X-Audio-Source'))
-    return { buffer: await response.arrayBuffer(), source }
+    const buffer = await response.arrayBuffer()
+    // An empty answer or an error page would be kept as the word's sound for good.
+    if (
+      buffer.byteLength === 0 ||
+      /^text\/|json/i.test(response.headers.get('Content-Type') ?? '')
+    ) {
+      throw statusError(response.status, word)
+    }
+    return { buffer, source }
   } catch (error) {
     if (isTtsError(error)) throw error
     throw connectionError(error, word, timeoutMs)

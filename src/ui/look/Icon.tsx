@@ -20,6 +20,7 @@ export type IconName =
   | 'swap'
   | 'target'
   | 'speaker'
+  | 'speaker-low'
   | 'refresh'
   | 'star'
   | 'star-full'

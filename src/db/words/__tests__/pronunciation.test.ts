@@ -27,7 +27,7 @@ afterEach(() => {
 })
 
 test('a word is asked for once, then played from the store', async () => {
-  const headers = { 'X-Audio-Source': ' SYNTH ' }
+  const headers = { 'X-Audio-Source': ' SYNTH ', 'Content-Type': 'audio/mpeg' }
   fetchMock.mockResolvedValue(new Response('sound', { headers }))
   const { url, failure } = await getPronunciationAudioUrl("O'Clock")
   expect([url?.slice(0, 5), failure]).toEqual(['blob:', null])
@@ -48,12 +48,15 @@ test.each([
   [new Response('', { status: 429 }), 'RATE_LIMITED', 'quota'],
   [new Response('', { status: 503 }), 'TTS_DISABLED', 'unavailable'],
   [new Response('', { status: 500 }), 'UPSTREAM_ERROR', 'unknown'],
+  [new Response(new Uint8Array()), 'UPSTREAM_ERROR', 'unknown'],
+  [new Response('<h1>Sign in to this network</h1>'), 'UPSTREAM_ERROR', 'unknown'],
+  [Response.json({ error: 'busy' }), 'UPSTREAM_ERROR', 'unknown'],
   [new TypeError('Failed to fetch'), 'NETWORK_ERROR', 'network'],
   [new DOMException('', 'TimeoutError'), 'TIMEOUT', 'timeout'],
   [new DOMException('', 'AbortError'), 'ABORTED', 'aborted'],
 ])('a failed download is told by its kind (%#)', async (answer, code, failure) => {
   fetchMock.mockImplementation(async () => {
-    if (answer instanceof Response) return answer
+    if (answer instanceof Response) return answer.clone()
     throw answer
   })
   const status = answer instanceof Response ? answer.status : 0

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+
+/** The hand-made lists in `lists/`: a key on each line, then a blank and its value. */
+function readList(name: string): Map<string, string> {
+  const text = readFileSync(new URL(`lists/${name}.txt`, import.meta.url), 'utf8')
+  const lines = text.split(/\r?\n/).filter((line) => line && !line.startsWith('#'))
+  return new Map(
+    lines.map((line) => {
+      const [key = '', ...value] = line.split(' ')
+      return [key, value.join(' ')]
+    }),
+  )
+}
+
+export const CONTRACTIONS = readList('contractions')
+export const FIRST_SENSES = readList('firstSenses')
+export const IRREGULAR_FORMS = readList('irregularForms')
+export const OWN_WORDS = readList('ownWords')
+export const PHONEMES = readList('phonemes')
+export const TABOO_WORDS = readList('tabooWords')
+
+export const MAIN_POS = new Map(
+  [...readList('mainPartsOfSpeech')].flatMap(([pos, words]) =>
+    words.split(' ').map((word) => [word, pos] as const),
+  ),
+)
