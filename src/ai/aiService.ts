@@ -1,5 +1,3 @@
-import { getDeviceId } from '../db/deviceId'
-import { getSession } from '../platform/account/session'
 import { buildSettings } from '../utils/buildSettings'
 import { parseJson, parseJsonRecord } from '../utils/json'
 import { SERVER_ORIGIN } from '../utils/serverOrigin'
@@ -55,22 +53,6 @@ export function storyUrl(path = '/v1/ai/story'): string {
   return SERVER_ORIGIN + path
 }
 
-/** What every AI request with a JSON body carries. */
-export function aiRequestHeaders(requestId: string): Record<string, string> {
-  const session = getSession()
-  return {
-    'Content-Type': 'application/json',
-    'X-App-Token': buildSettings.featureAppToken,
-    'X-Device-Id': getDeviceId(),
-    'X-Request-Id': requestId,
-    ...(session && { Authorization: `Bearer ${session.token}` }),
-  }
-}
-
-export function aiStreamHeaders(requestId: string): Record<string, string> {
-  return { ...aiRequestHeaders(requestId), Accept: 'text/event-stream' }
-}
-
 /** The machine code in the body of a refusal, null when it names none. */
 export function parseAiErrorCode(bodyText: string): string | null {
   const code = (parseJsonRecord(bodyText)?.error as { code?: unknown } | null | undefined)?.code
@@ -86,6 +68,11 @@ export function isJsonObjectText(text: string): boolean {
 
 export function isAiLeg(value: unknown): value is AiLeg {
   return AI_LEGS.includes(value as AiLeg)
+}
+
+/** The known legs among the wanted ones, in their canonical order. */
+export function normalizeAiSections(legs: readonly string[] = ['word', 'translate']): AiLeg[] {
+  return AI_LEGS.filter((leg) => legs.includes(leg))
 }
 
 export function normalizeQuizStatus(value: unknown): QuizStatus {

@@ -7,6 +7,10 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
     run: async () => (await import('../dictionary/dictionaryClient')).ensureDictReady(),
   },
   {
+    afterMs: 1200,
+    run: async () => (await import('../dictionary/mdict/mdictBootstrap')).bootstrapMdict(),
+  },
+  {
     afterMs: 2000,
     run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
   },

@@ -13,6 +13,20 @@ export function parseJsonRecord(
   text: string | null | undefined,
 ): Record<string, unknown> | undefined {
   const value = parseJson(text)
-  const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-  return isRecord ? (value as Record<string, unknown>) : undefined
+  return isRecord(value) ? value : undefined
+}
+
+/** Whether a parsed value is an object; lists don't count. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** A parsed value that should be text; anything else counts as empty. */
+export function textOrEmpty(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+/** As `textOrEmpty`, trimmed and cut to `maxLength`. */
+export function clipTrimmed(value: unknown, maxLength: number): string {
+  return textOrEmpty(value).trim().slice(0, maxLength)
 }

@@ -39,7 +39,12 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     load: async () => (await import('../../settings/study/StudySettingsPage')).StudySettingsPage,
   },
   { path: '/settings/reading', title: '阅读' },
-  { path: '/settings/lookup-panel', title: '查词面板' },
+  {
+    path: '/settings/lookup-panel',
+    load: async () =>
+      (await import('../../dictionary/panel/config/LookupPanelSettingsPage'))
+        .LookupPanelSettingsPage,
+  },
   { path: '/settings/tts-models', title: '语音模型' },
   { path: '/settings/data', title: '数据与备份' },
   {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clearSession, getSession, saveSession } from '../../platform/account/session'
-import { nativeBridge } from '../../platform/nativeBridge'
+import { clearSession, getSession, saveSession } from '../../../platform/account/session'
+import { nativeBridge } from '../../../platform/nativeBridge'
 import { postAiParse } from '../aiParseRequest'
 
 const user = { id: 'u', email: 'a@example.com', nickname: '小鱼', created_at: 1 }

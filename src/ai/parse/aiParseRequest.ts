@@ -1,0 +1,153 @@
+import { sleep } from '../../utils/async'
+import { clipTrimmed, isRecord, textOrEmpty } from '../../utils/json'
+import { newRequestId } from '../../utils/request'
+import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
+import {
+  AI_LEMMA_MAX_CHARS,
+  AI_REQUEST_TIMEOUT_MS,
+  AI_SELECTION_MAX_CHARS,
+  AI_SENTENCE_MAX_CHARS,
+  AI_SNAPSHOT_MAX_CHARS,
+  AiServiceError,
+  aiParseUrl,
+  aiRetryDelayMs,
+  isAiEnabled,
+  isJsonObjectText,
+  parseAiErrorCode,
+} from '../aiService'
+import type { AiParseAnswer, AiParseRequest } from './aiParseTypes'
+import { AiLocalRateLimitError, acquireAiToken } from './aiRateLimit'
+
+const PARSE_FAILURES: AiFailures = {
+  refused: aiHttpError,
+  unreadable: () => new AiServiceError('AI 返回内容无法解析', true),
+  aborted: () => new AiServiceError('AI 请求已取消', true),
+  network() {
+    console.error('[AI] XHR onerror')
+    return aiNetworkError()
+  },
+  timeout() {
+    console.error('[AI] XHR timeout')
+    return new AiServiceError('AI 解析超时，请重试', true)
+  },
+}
+
+/** The analysis as one JSON answer; a gateway under load gets a second try. */
+export async function requestAiParse(request: AiParseRequest): Promise<AiParseAnswer> {
+  checkAiParseRequest(request)
+  const body = buildAiParseBody(request)
+  const requestId = newRequestId()
+  for (let attempt = 1; ; attempt++) {
+    await awaitAiRateLimit()
+    try {
+      const answer = await postAiParse(aiParseUrl(), body, AI_REQUEST_TIMEOUT_MS, requestId)
+      return parseAiDonePayload(answer)
+    } catch (error) {
+      if (!(error instanceof AiServiceError) || error.code !== 'RATE_LIMITED') throw error
+      if (attempt > 1) throw new AiServiceError('服务繁忙，请稍后重试', true, 'RATE_LIMITED')
+    }
+    await sleep(aiRetryDelayMs())
+  }
+}
+
+/** Throws when there is nothing to ask, or nobody. */
+export function checkAiParseRequest({ sentence }: AiParseRequest): void {
+  if (!isAiEnabled()) throw new AiServiceError('AI 未启用', false)
+  if (!sentence.trim()) throw new AiServiceError('没有可分析的句子', false)
+}
+
+export function buildAiParseBody(request: AiParseRequest) {
+  const { mode, legs, snapshot } = request
+  const inflection = clipTrimmed(request.inflection, AI_LEMMA_MAX_CHARS)
+  const selection = clipTrimmed(request.selection, AI_SELECTION_MAX_CHARS)
+  return {
+    lemma: clipTrimmed(request.lemma, AI_LEMMA_MAX_CHARS),
+    sentence: clipTrimmed(request.sentence, AI_SENTENCE_MAX_CHARS),
+    ...(inflection && { inflection }),
+    ...(selection && { selection }),
+    ...(mode && { mode }),
+    ...(legs?.length ? { legs } : undefined),
+    ...(snapshot?.snapshotText && {
+      snapshot: {
+        text: snapshot.snapshotText.slice(0, AI_SNAPSHOT_MAX_CHARS),
+        hlStart: snapshot.hlStart,
+        hlEnd: snapshot.hlEnd,
+      },
+    }),
+  }
+}
+
+/** Waits until this device may send another analysis; fails when that takes too long. */
+export async function awaitAiRateLimit(): Promise<void> {
+  try {
+    await acquireAiToken()
+  } catch (error) {
+    if (!(error instanceof AiLocalRateLimitError)) throw error
+    throw new AiServiceError(error.message, error.retryable, error.code)
+  }
+}
+
+/** Sends an analysis request and gives its parsed answer; fails with `AiServiceError` only. */
+export function postAiParse(
+  url: string,
+  body: unknown,
+  timeoutMs: number,
+  requestId: string,
+): Promise<unknown> {
+  return sendAiRequest({ url, body, timeoutMs, requestId }, PARSE_FAILURES)
+}
+
+/** Reads a JSON answer, which must hold all three texts. */
+export function parseAiDonePayload(value: unknown): AiParseAnswer {
+  const fields = isRecord(value) ? value : {}
+  const texts = [fields.meaning, fields.wordSense, fields.sentenceTranslation]
+  if (texts.some((text) => typeof text !== 'string')) throw aiFormatError()
+  return toAiParseAnswer(fields)
+}
+
+export function toAiParseAnswer(fields: Record<string, unknown>): AiParseAnswer {
+  return {
+    pos: textOrEmpty(fields.pos),
+    meaning: textOrEmpty(fields.meaning),
+    wordSense: textOrEmpty(fields.wordSense),
+    sentenceTranslation: textOrEmpty(fields.sentenceTranslation),
+  }
+}
+
+export function aiFormatError(): AiServiceError {
+  return new AiServiceError('AI 返回内容格式异常', true)
+}
+
+export function aiNetworkError(): AiServiceError {
+  return new AiServiceError('网络连接失败，无法获取 AI 解析', true, 'NETWORK')
+}
+
+/** What a refused analysis request tells the user; `token` is the one it was sent with. */
+export function aiHttpError(status: number, bodyText: string, token?: string): AiServiceError {
+  const code = parseAiErrorCode(bodyText)
+  const account = accountErrorFromStatus(status, code, token)
+  if (account) return new AiServiceError(account.message, account.retryable, account.code)
+  switch (status) {
+    case 400:
+      return new AiServiceError('AI 请求参数异常', false)
+    case 401:
+    case 403:
+      return new AiServiceError('AI 服务鉴权失败', false)
+    case 429:
+      return new AiServiceError('AI 请求过于频繁，请稍后再试', true)
+    case 502:
+      return new AiServiceError('AI 上游请求失败，请重试', true)
+    case 503:
+      // An answer without the service's own words comes from a gateway that is under load.
+      if (!isJsonObjectText(bodyText)) {
+        return new AiServiceError('操作太频繁，请稍后重试', true, 'RATE_LIMITED')
+      }
+      if (code === 'AI_DISABLED') return new AiServiceError('AI 暂不可用', true)
+      if (code === 'BUDGET_EXHAUSTED') return new AiServiceError('AI 今日额度已用完', true)
+      return new AiServiceError('AI 服务暂不可用', true)
+    case 504:
+      return new AiServiceError('AI 解析超时，请重试', true)
+    default:
+      return new AiServiceError(`AI 请求失败 (${status})`, status >= 500)
+  }
+}

@@ -1,0 +1,155 @@
+import { getSession } from '../../platform/account/session'
+import { sleep } from '../../utils/async'
+import { isRecord, parseJson, textOrEmpty } from '../../utils/json'
+import { newRequestId } from '../../utils/request'
+import { aiStreamHeaders } from '../aiRequest'
+import {
+  AI_REQUEST_TIMEOUT_MS,
+  AiServiceError,
+  aiParseUrl,
+  aiRetryDelayMs,
+  isAiLeg,
+  parseAiErrorCode,
+} from '../aiService'
+import {
+  aiFormatError,
+  aiHttpError,
+  aiNetworkError,
+  awaitAiRateLimit,
+  buildAiParseBody,
+  checkAiParseRequest,
+  parseAiDonePayload,
+  toAiParseAnswer,
+} from './aiParseRequest'
+import type { AiParseAnswer, AiParseRequest, AiStreamCallbacks } from './aiParseTypes'
+import { type BridgedResponse, fetchViaBridgeFrame } from './bridgeFrame'
+import { parseEventStream } from './eventStream'
+
+/** Asks for an analysis and reports its text as it arrives; fails with `AiServiceError` only. */
+export async function streamAiParse(
+  request: AiParseRequest,
+  callbacks: AiStreamCallbacks,
+  signal?: AbortSignal,
+): Promise<AiParseAnswer> {
+  checkAiParseRequest(request)
+  await awaitAiRateLimit()
+
+  const controller = new AbortController()
+  const abort = () => controller.abort()
+  if (signal?.aborted) abort()
+  signal?.addEventListener('abort', abort, { once: true })
+  let timedOut = false
+  const timer = setTimeout(() => {
+    timedOut = true
+    abort()
+  }, AI_REQUEST_TIMEOUT_MS)
+
+  let opened: BridgedResponse | undefined
+  try {
+    opened = await openStream(request, controller.signal)
+    return await readAnswer(opened.response, callbacks)
+  } catch (error) {
+    if (error instanceof AiServiceError) throw error
+    if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT')
+    if (signal?.aborted) throw new AiServiceError('AI 请求已取消', true, 'ABORTED')
+    throw opened ? new AiServiceError('AI 请求失败，请重试', true) : aiNetworkError()
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', abort)
+    opened?.cleanup()
+  }
+}
+
+/** Resolves with a 2xx response. A 503 that names no reason gets a second try. */
+async function openStream(request: AiParseRequest, signal: AbortSignal): Promise<BridgedResponse> {
+  const body = JSON.stringify({ ...buildAiParseBody(request), stream: true })
+  const requestId = newRequestId()
+  for (let attempt = 1; ; attempt++) {
+    const token = getSession()?.token
+    const headers = aiStreamHeaders(requestId)
+    const opened = await fetchViaBridgeFrame(aiParseUrl(), {
+      method: 'POST',
+      headers,
+      body,
+      signal,
+    })
+    const { ok, status } = opened.response
+    if (ok) return opened
+    const refusal = await opened.response.text().finally(opened.cleanup)
+    const mayRetry = attempt === 1 && status === 503 && !parseAiErrorCode(refusal)
+    if (!mayRetry) throw aiHttpError(status, refusal, token)
+    await sleep(aiRetryDelayMs())
+  }
+}
+
+async function readAnswer(response: Response, callbacks: AiStreamCallbacks) {
+  if (!response.headers.get('content-type')?.includes('text/event-stream')) {
+    return parseAiDonePayload(parseJson(await response.text()))
+  }
+  const outcome: { answer?: AiParseAnswer; error?: AiServiceError } = {}
+  const events = parseEventStream((name, text) => {
+    const data = parseJson(text)
+    if (data === undefined) return
+    const fields = isRecord(data) ? data : {}
+    if (name === 'done') outcome.answer = toAiParseAnswer(fields)
+    else if (name === 'error') outcome.error ??= toStreamError(fields)
+    else reportProgress(name, fields, callbacks)
+  })
+  for await (const text of bodyPieces(response)) {
+    events.push(text)
+    if (outcome.error) break
+  }
+  events.flush()
+  if (outcome.error) throw outcome.error
+  if (!outcome.answer) throw aiFormatError()
+  return outcome.answer
+}
+
+/** Leaving the loop early cancels the body. */
+async function* bodyPieces(response: Response): AsyncGenerator<string> {
+  const reader = response.body?.getReader()
+  if (!reader) return yield await response.text()
+  const decoder = new TextDecoder()
+  try {
+    for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+      yield decoder.decode(piece.value, { stream: true })
+    }
+    yield decoder.decode()
+  } finally {
+    reader.cancel().catch(() => {})
+  }
+}
+
+function reportProgress(name: string, data: Record<string, unknown>, on: AiStreamCallbacks): void {
+  const { leg, legs, part, text } = data
+  if (name === 'start') on.onStart?.(Array.isArray(legs) ? legs.filter(isAiLeg) : [])
+  if (!isAiLeg(leg)) return
+  if (name === 'leg-error') {
+    on.onLegError?.(
+      leg,
+      textOr(data.code, 'UPSTREAM_ERROR'),
+      textOr(data.message, 'AI 上游请求失败'),
+    )
+  } else if (leg === 'word') {
+    const isPart = part === 'pos' || part === 'meaning' || part === 'sense'
+    if (name === 'delta' && isPart && typeof text === 'string') on.onWordDelta?.(part, text)
+    if (name === 'leg-done') {
+      on.onWordDone?.(textOrEmpty(data.pos), textOrEmpty(data.meaning), textOrEmpty(data.sense))
+    }
+  } else if (typeof text === 'string') {
+    if (name === 'delta') on.onDelta?.(leg, text)
+    if (name === 'leg-done') on.onLegDone?.(leg, text)
+  }
+}
+
+function toStreamError({ message, retryable, code }: Record<string, unknown>): AiServiceError {
+  return new AiServiceError(
+    textOr(message, 'AI 解析失败'),
+    retryable !== false,
+    textOr(code, undefined),
+  )
+}
+
+function textOr<Fallback>(value: unknown, fallback: Fallback): string | Fallback {
+  return typeof value === 'string' ? value : fallback
+}

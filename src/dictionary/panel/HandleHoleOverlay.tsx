@@ -1,0 +1,30 @@
+import { type Hole, mergeHoleRects } from './handleHoles'
+
+interface HandleHoleOverlayProps {
+  holes: readonly Hole[]
+  onClick?: () => void
+  position?: 'fixed' | 'absolute'
+  zIndex?: number
+  enabled?: boolean
+}
+
+/** An invisible layer that catches every tap except those on the selection handles. */
+export function HandleHoleOverlay({
+  holes,
+  onClick,
+  position = 'fixed',
+  zIndex = 50,
+  enabled = true,
+}: HandleHoleOverlayProps) {
+  if (!enabled) return null
+  const areas = holes.length > 0 ? mergeHoleRects(holes, innerWidth, innerHeight) : [{ inset: 0 }]
+  return areas.map((area, index) => (
+    <div
+      key={index}
+      aria-hidden="true"
+      data-hole-overlay=""
+      style={{ ...area, position, zIndex, pointerEvents: 'auto' }}
+      onClick={onClick}
+    />
+  ))
+}

@@ -1,0 +1,15 @@
+import type { CSSProperties } from 'react'
+import { posBadgeColor } from '../../utils/posBadgeColor'
+
+export function PosTag({ pos, label }: { pos: string; label?: string }) {
+  const { bg, fg } = posBadgeColor(pos)
+  return (
+    <span
+      className="badge lookup-pos"
+      title={label}
+      style={{ background: bg, '--tone': fg } as CSSProperties}
+    >
+      {pos === 'other' ? label : pos}
+    </span>
+  )
+}

@@ -1,0 +1,92 @@
+/** Edges as fractions of the reader frame's inner window. */
+export interface FrameBox {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export interface SentenceBox extends FrameBox {
+  /** In pixels: the height of one line, and half its leading, which `top` and `bottom` include. */
+  lineHeight?: number
+  gap?: number
+}
+
+export type PlacementRule = 'avoid' | 'center'
+
+/** In pixels of the frame's inner window. */
+export interface PanelPlacement {
+  direction: 'down' | 'up' | 'center'
+  /** The panel's top edge for "down", its bottom edge for "up". */
+  anchor: number
+  maxHeight: number
+  left: number
+  width: number
+}
+
+export interface PlacementInput {
+  sentenceRect?: SentenceBox | null
+  /** The selection's own box, avoided when the sentence is not known. */
+  pos?: FrameBox | null
+  viewportW: number
+  viewportH: number
+  safeTop?: number
+  safeBottom?: number
+  placement?: PlacementRule
+}
+
+const LOOKUP_PANEL_MAX_HEIGHT_RATIO = 0.5
+/** A side with this much room is taken outright. */
+const LOOKUP_PANEL_MIN_RATIO = 0.4
+/** With less height than this, the panel covers the sentence except for its first line. */
+const LINE_FALLBACK_RATIO = 0.35
+const MIN_HEIGHT = 120
+const MAX_WIDTH = 420
+const SIDE_MARGINS = 32
+const DEFAULT_ANCHOR_FROM_BOTTOM = 140
+
+/** Where the panel stands so that the looked-up sentence stays visible; null in a frame without size. */
+export function computePanelPlacement(input: PlacementInput): PanelPlacement | null {
+  const { sentenceRect, pos, viewportW, viewportH, safeTop = 0, safeBottom = viewportH } = input
+  if (viewportW <= 0 || viewportH <= 0) return null
+  const width = Math.min(Math.max(viewportW - SIDE_MARGINS, 0), MAX_WIDTH)
+  const column = { width, left: (viewportW - width) / 2 }
+  const tallest = viewportH * LOOKUP_PANEL_MAX_HEIGHT_RATIO
+  const heightIn = (space: number) =>
+    Math.round(Math.min(Math.max(tallest, MIN_HEIGHT), Math.max(space, 0)))
+
+  const avoid = (top: number, bottom: number): PanelPlacement => {
+    const below = safeBottom - bottom
+    const above = top - safeTop
+    const enough = viewportH * LOOKUP_PANEL_MIN_RATIO
+    return below >= enough || below >= above
+      ? { ...column, direction: 'down', anchor: bottom, maxHeight: heightIn(below) }
+      : { ...column, direction: 'up', anchor: top, maxHeight: heightIn(above) }
+  }
+
+  if (input.placement === 'center') {
+    return { ...column, direction: 'center', anchor: 0, maxHeight: heightIn(safeBottom - safeTop) }
+  }
+  const box = sentenceRect ?? pos
+  if (!box) {
+    const anchor = viewportH - DEFAULT_ANCHOR_FROM_BOTTOM
+    return { ...column, direction: 'down', anchor, maxHeight: tallest }
+  }
+  const besideBox = avoid(box.top * viewportH, box.bottom * viewportH)
+  if (!sentenceRect || besideBox.maxHeight >= viewportH * LINE_FALLBACK_RATIO) return besideBox
+
+  const lineTop = box.top * viewportH + (sentenceRect.gap ?? 0)
+  const besideLine = avoid(lineTop, lineTop + (sentenceRect.lineHeight ?? 0))
+  // A sentence may begin on the page before.
+  return { ...besideLine, anchor: Math.min(Math.max(besideLine.anchor, 0), viewportH) }
+}
+
+/** The top edge of a panel of this height; a centred one that is too tall hangs from the top. */
+export function panelTop(
+  { direction, anchor }: PanelPlacement,
+  height: number,
+  viewportH: number,
+): number {
+  if (direction === 'center') return Math.max((viewportH - height) / 2, 0)
+  return direction === 'down' ? anchor : anchor - height
+}

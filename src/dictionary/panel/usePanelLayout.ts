@@ -1,0 +1,72 @@
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ScreenRect, selectionHandleHoles } from './handleHoles'
+import type { LookupFrameProps } from './lookupPanelProps'
+import { computePanelPlacement, panelTop } from './panelPlacement'
+
+interface FrameMetrics {
+  rect: ScreenRect
+  inner: { width: number; height: number }
+}
+
+/** The body's bottom padding and the panel's two borders. */
+const HEIGHT_AROUND_CONTENT = 14 + 2
+
+/** Where the open panel stands and how tall it is. The refs go on its head and on its body's content. */
+export function usePanelLayout({ iframeEl, sentenceRect, pos, placement: rule }: LookupFrameProps) {
+  const [frame, setFrame] = useState<FrameMetrics | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the frame may have moved since the last selection
+  useLayoutEffect(() => {
+    const measure = () => setFrame(iframeEl ? measureFrame(iframeEl) : null)
+    measure()
+    window.addEventListener('resize', measure)
+    return () => window.removeEventListener('resize', measure)
+  }, [iframeEl, sentenceRect, pos])
+
+  const placement =
+    frame &&
+    computePanelPlacement({
+      sentenceRect,
+      pos,
+      viewportW: frame.inner.width,
+      viewportH: frame.inner.height,
+      placement: rule,
+    })
+  const isPlaced = placement !== null
+
+  const headRef = useRef<HTMLDivElement>(null)
+  const contentRef = useRef<HTMLDivElement>(null)
+  const [contentHeight, setContentHeight] = useState(0)
+  useLayoutEffect(() => {
+    if (!isPlaced) return
+    const parts = [headRef.current!, contentRef.current!]
+    const measure = () =>
+      setContentHeight(parts.reduce((sum, part) => sum + part.offsetHeight, HEIGHT_AROUND_CONTENT))
+    measure()
+    const observer = new ResizeObserver(measure)
+    for (const part of parts) observer.observe(part)
+    return () => observer.disconnect()
+  }, [isPlaced])
+
+  // A frame after the first placement, so that the panel fades in where it stands instead of flying there.
+  const [entered, setEntered] = useState(false)
+  useEffect(() => {
+    if (!isPlaced) return
+    const request = requestAnimationFrame(() => setEntered(true))
+    return () => cancelAnimationFrame(request)
+  }, [isPlaced])
+
+  let box: CSSProperties | undefined
+  if (frame && placement) {
+    const height = Math.min(contentHeight, placement.maxHeight)
+    const top = frame.rect.top + panelTop(placement, height, frame.inner.height)
+    box = { left: frame.rect.left + placement.left, top, width: placement.width, height }
+  }
+  const holes = selectionHandleHoles(frame?.rect, pos, frame?.inner)
+  return { box, holes, entered: entered && isPlaced, headRef, contentRef }
+}
+
+function measureFrame(element: HTMLIFrameElement): FrameMetrics {
+  const rect = element.getBoundingClientRect()
+  const { innerWidth = rect.width, innerHeight = rect.height } = element.contentWindow ?? {}
+  return { rect, inner: { width: innerWidth, height: innerHeight } }
+}
