@@ -1,6 +1,6 @@
 import { type BookAnalysis, db } from '../db/schema'
 import { DAY_MS } from '../utils/days'
-import { baseBookAnalysis } from '../vocab/baseBookAnalysis'
+import { baseBookAnalysis } from '../vocab/book/baseBookAnalysis'
 import type { CocaFrequencyTable } from '../vocab/cocaFrequency'
 
 /** What daily articles are about, one after the other. */

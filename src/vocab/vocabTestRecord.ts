@@ -1,20 +1,42 @@
-import { getSetting } from '../db/database'
-import { parseJsonRecord } from '../utils/json'
+import { db, getSetting, setSetting } from '../db/database'
+import { parseJson, parseJsonRecord } from '../utils/json'
 
 /** What is known from the vocabulary test that was taken last. */
 export interface VocabTestRecord {
   /** Day key of the test. */
   date: string
+  testedAt: number
+  /** So many of the most frequent words count as known until there is evidence about them. */
   estimateSize: number
   /** The lower bound first. */
   confidence95: [number, number]
+  /** Like `correctCount` and `levelDistribution`, with the pseudowords. */
+  totalTested: number
+  correctCount: number
+  pseudowordHits: number
   /** Share of the invented words that were claimed to be known. */
   pseudowordRatio: number
+  /** All answers, then those of the levels 1, 2 and 3. */
+  levelDistribution: number[]
+  boundaryTier: number
+  boundaryProgress: number
+  tierRates: number[]
+  tierCounts: number[]
+  tierTested: number[]
+  /** Answers of the levels 2 and 3, per tier. */
+  binaryHits: number[]
+  sampledWords: { word: string; tier: number; level: number }[]
 }
+
+type VocabTestHistoryEntry = Pick<VocabTestRecord, 'date' | 'estimateSize'>
+
+export const VOCAB_TEST_KEY = 'vocab_test_latest'
+const HISTORY_KEY = 'vocab_test_history'
+const HISTORY_LENGTH = 10
 
 /** Null before the first test, and when the record is damaged. */
 export async function readVocabTestLatest(): Promise<VocabTestRecord | null> {
-  const stored = await getSetting('vocab_test_latest').catch(() => null)
+  const stored = await getSetting(VOCAB_TEST_KEY).catch(() => null)
   const record = parseJsonRecord(stored) as VocabTestRecord | undefined
   return record && Number.isFinite(record.estimateSize) && record.estimateSize > 0 ? record : null
 }
@@ -31,4 +53,20 @@ export async function loadVocabEstimate(): Promise<number | null> {
 /** The estimate as it was last read, for the first frame; undefined while nobody has asked. */
 export function peekVocabEstimate(): number | null | undefined {
   return estimate
+}
+
+/** Makes a test the latest one and returns the record that it replaces. */
+export async function storeVocabTest(record: VocabTestRecord): Promise<VocabTestRecord | null> {
+  const { date, estimateSize } = record
+  const previous = await db.transaction('rw', db.settings, async () => {
+    const replaced = await readVocabTestLatest()
+    const stored = parseJson(await getSetting(HISTORY_KEY))
+    const history: VocabTestHistoryEntry[] = Array.isArray(stored) ? stored : []
+    history.push({ date, estimateSize })
+    await setSetting(VOCAB_TEST_KEY, JSON.stringify(record))
+    await setSetting(HISTORY_KEY, JSON.stringify(history.slice(-HISTORY_LENGTH)))
+    return replaced
+  })
+  estimate = estimateSize
+  return previous
 }

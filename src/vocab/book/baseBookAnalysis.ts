@@ -1,12 +1,12 @@
-import type { BookAnalysis } from '../db/schema'
+import type { BookAnalysis } from '../../db/schema'
 import {
   ADVANCED_RANK,
   type CocaFrequencyTable,
   EXAM_LEVEL_LABELS,
   rankOf,
   tierIndexOf,
-} from './cocaFrequency'
-import { bestLemma } from './cocaLemma'
+} from '../cocaFrequency'
+import { bestLemma } from '../cocaLemma'
 
 /** How much of a book's text belongs to one frequency tier. */
 export interface TierShare {

@@ -1,5 +1,5 @@
-import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '../db/database'
-import type { IconName } from '../ui/look/Icon'
+import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '../../db/database'
+import type { IconName } from '../../ui/look/Icon'
 
 /** Batches read at a time for the list of changes. */
 export const CHANGE_LOG_PAGE_SIZE = 30

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildMonthGrid, monthsSwiped } from '../monthCalendar'
+import { buildMonthGrid, monthsSwiped } from '../monthGrid'
 
 test.each([
   ['neighbouring days fill the weeks', 2024, 1, 35, '1/29', '3/3'],

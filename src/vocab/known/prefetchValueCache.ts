@@ -1,4 +1,5 @@
-import { readVocabTestLatest, type VocabTestRecord } from './vocabTestRecord'
+import { singleFlight } from '../../utils/async'
+import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 
 interface Source<Value> {
   /** Names the cache in the log. */
@@ -11,6 +12,8 @@ interface Source<Value> {
   empty: Value
   /** `snapshotRef` is the object that the value was derived from. */
   compute: (test: VocabTestRecord) => Promise<{ value: Value; snapshotRef: object }>
+  /** True ends the cooldown early, so that no screen lags behind what another has shown. */
+  isOutdated?: (snapshotRef: object) => boolean
 }
 
 interface Result<Value> {
@@ -35,27 +38,28 @@ export function createPrefetchValueCache<Value>({
   prefetchSkipTtlMs,
   empty,
   compute,
+  isOutdated,
 }: Source<Value>): PrefetchValueCache<Value> {
   let last: Result<Value> | undefined
-  let running: Promise<Value> | undefined
+  const sharedWork = singleFlight(work, (_, testKey) => testKey)
 
   const isYoungerThan = (age: number) => last !== undefined && Date.now() - last.computedAt < age
+
+  const isCoolingDown = () =>
+    isYoungerThan(cooldownMs) && !(last?.snapshotRef && isOutdated?.(last.snapshotRef))
 
   async function getFresh(): Promise<Value> {
     const test = await readVocabTestLatest()
     const testKey = vocabTestKey(test)
-    if (last?.testKey === testKey && (!test || isYoungerThan(cooldownMs))) return last.value
-    running ??= work(test, testKey).finally(() => {
-      running = undefined
-    })
-    return running
+    if (last?.testKey === testKey && (!test || isCoolingDown())) return last.value
+    return sharedWork(test, testKey)
   }
 
   async function work(test: VocabTestRecord | null, testKey: string): Promise<Value> {
     const { value, snapshotRef } = test
       ? await compute(test)
       : { value: empty, snapshotRef: undefined }
-    // The value object from before spares the screens a new drawing.
+    // The value object from before spares the screens a render.
     if (last?.testKey !== testKey || last.snapshotRef !== snapshotRef) {
       last = { value, testKey, snapshotRef, computedAt: Date.now() }
     }

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
-import { setSetting } from '../../db/database'
+import { setSetting } from '../../../db/database'
 import { createPrefetchValueCache } from '../prefetchValueCache'
 
 test('a value follows the vocabulary test and keeps its identity', async () => {

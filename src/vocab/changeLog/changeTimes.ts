@@ -1,0 +1,83 @@
+import { db } from '../../db/database'
+import type { CocaFrequencyTable } from '../cocaFrequency'
+import { bestLemma } from '../cocaLemma'
+import { createLemmaFinder } from '../known/lemmas'
+import { rowsOrNone } from '../known/readingEvidence'
+import {
+  READING_RECOGNITION_MIN_EXPOSURES,
+  type Reviews,
+  reviewTimesByLemma,
+} from '../known/vocabCalibration'
+import type { WordStatus } from '../known/wordStatus'
+import type { StatusChange } from './statusChanges'
+
+type LemmaTimes = [lemma: string, time: number][]
+
+/** When the event happened that caused each change; reads only the tables that the changes need. */
+export async function resolveChangeTimes(
+  changes: StatusChange[],
+  table: CocaFrequencyTable,
+  reviews: Reviews,
+): Promise<Map<string, number>> {
+  const find = (
+    statuses: WordStatus[],
+    timesOf: (lemmas: string[]) => LemmaTimes | Promise<LemmaTimes>,
+  ) => {
+    const matching = changes.filter(({ newStatus }) => statuses.includes(newStatus))
+    return matching.length > 0 ? timesOf(matching.map(({ lemma }) => lemma)) : []
+  }
+  const times = await Promise.all([
+    find(['newMastered', 'reMastered', 'again'], (lemmas) => reviewTimes(lemmas, table, reviews)),
+    find(['readingPenalty'], (lemmas) => savingTimes(lemmas, table)),
+    find(['readingConfirmed', 'readingRecognized'], (lemmas) => recognitionTimes(lemmas, table)),
+    find(['spotCheckConfirmed', 'spotCheckCorrected'], spotCheckTimes),
+  ])
+  return new Map(times.flat().filter(([, time]) => time > 0))
+}
+
+function reviewTimes(lemmas: string[], table: CocaFrequencyTable, reviews: Reviews): LemmaTimes {
+  const times = reviewTimesByLemma(reviews, table)
+  return lemmas.map((lemma) => [lemma, times.get(lemma)?.reviewedAt ?? 0])
+}
+
+async function savingTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
+  const saved = await db.stagedWords.where('word').anyOf(lemmas).toArray()
+  const times = new Map<string, number>()
+  for (const { word, createdAt } of saved) {
+    if (bestLemma(word, table) === word && !times.has(word)) times.set(word, createdAt)
+  }
+  return [...times]
+}
+
+/** The reading that made a word's count reach the minimum. */
+async function recognitionTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
+  const lemmaOf = createLemmaFinder(table)
+  const undated = new Set(lemmas)
+  const times: LemmaTimes = []
+  const walk = (readings: { read: Iterable<string | null>; time: number }[]) => {
+    const counts = new Map<string, number>()
+    for (const { read, time } of readings) {
+      for (const lemma of read) {
+        if (lemma === null || !undated.has(lemma)) continue
+        const count = (counts.get(lemma) ?? 0) + 1
+        counts.set(lemma, count)
+        if (count < READING_RECOGNITION_MIN_EXPOSURES) continue
+        times.push([lemma, time])
+        undated.delete(lemma)
+      }
+    }
+  }
+  const units = await rowsOrNone(db.readingExposureUnits.orderBy('visibleAt').toArray())
+  walk(units.map((unit) => ({ read: new Set(unit.lemmas?.map(lemmaOf)), time: unit.visibleAt })))
+  if (undated.size > 0) {
+    const sections = await rowsOrNone(db.readingExposure.orderBy('recordedAt').toArray())
+    walk(sections.map((row) => ({ read: row.lemmas?.map(lemmaOf) ?? [], time: row.recordedAt })))
+  }
+  return times
+}
+
+/** In order of time, so that each word's last answer is the one that stays in a map. */
+async function spotCheckTimes(lemmas: string[]): Promise<LemmaTimes> {
+  const checks = await db.vocabSpotChecks.where('lemma').anyOf(lemmas).sortBy('checkedAt')
+  return checks.map(({ lemma, checkedAt }) => [lemma, checkedAt])
+}

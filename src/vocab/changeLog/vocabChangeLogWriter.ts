@@ -1,0 +1,93 @@
+import {
+  addChangeBatches,
+  db,
+  getSetting,
+  setSetting,
+  type VocabChangeBatch,
+} from '../../db/database'
+import { createSerialQueue } from '../../utils/async'
+import { parseJson, parseJsonRecord } from '../../utils/json'
+import type { CocaFrequencyTable } from '../cocaFrequency'
+import type { Reviews } from '../known/vocabCalibration'
+import type { WordStatus } from '../known/wordStatus'
+import { resolveChangeTimes } from './changeTimes'
+import { batchChanges, diffStatuses } from './statusChanges'
+
+const STATUSES_KEY = 'vocab_status_snapshot'
+const TOTAL_KEY = 'vocab_snapshot_total'
+
+/** Every write starts from the total that the one before it stored. */
+const queueWrite = createSerialQueue()
+
+/** Logs how the statuses differ from those of the last call. The first call only stores them. */
+export function detectAndWriteChanges(
+  statuses: ReadonlyMap<string, WordStatus>,
+  totalKnown: number,
+  table: CocaFrequencyTable,
+  cards: Reviews['cards'],
+  revlogs: Reviews['revlogs'],
+): Promise<void> {
+  return queueWrite(async () => {
+    const storedText = await getSetting(STATUSES_KEY)
+    const currentText = JSON.stringify(Object.fromEntries(statuses))
+    const stored = storedText === currentText ? undefined : parseJsonRecord(storedText)
+    const changes = stored ? diffStatuses(stored, statuses) : []
+    const times = await resolveChangeTimes(changes, table, { cards, revlogs })
+    const now = Date.now()
+    await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
+      // Another tab has logged these changes meanwhile.
+      if ((await getSetting(STATUSES_KEY)) !== storedText) return
+      const total = (await readStoredTotal()) ?? 0
+      await addChangeBatches(batchChanges(changes, (lemma) => times.get(lemma) ?? now, total))
+      if (currentText !== storedText) await setSetting(STATUSES_KEY, currentText)
+      await setSetting(TOTAL_KEY, String(totalKnown))
+    })
+  })
+}
+
+/**
+ * Logs a test that moved the estimate over `words`. Call it before the snapshot for the new
+ * estimate is built, whose diff stores a total that already includes them; for that reason the
+ * fallback total may still be on its way.
+ */
+export function writeMleChangeBatch(
+  oldSize: number,
+  newSize: number,
+  words: string[],
+  fallbackTotal: number | Promise<number>,
+): Promise<void> {
+  const direction = Math.sign(newSize - oldSize) as VocabChangeBatch['direction']
+  const netChange = words.length * direction
+  return queueWrite(async () => {
+    const fallback = await fallbackTotal
+    await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
+      // A total without an earlier test belongs to a lost record, and includes that baseline.
+      const totalBefore = oldSize > 0 ? await readStoredTotal() : undefined
+      const totalAfter = totalBefore === undefined ? fallback : totalBefore + netChange
+      await addChangeBatches([
+        {
+          timestamp: Date.now(),
+          source: 'mle_test',
+          changeType: 'mle_test',
+          lemmas: words,
+          count: words.length,
+          direction,
+          netChange,
+          totalAfter,
+          meta: JSON.stringify({ from: oldSize, to: newSize }),
+        },
+      ])
+      await setSetting(TOTAL_KEY, String(totalAfter))
+    })
+  })
+}
+
+/** Resolves when the writes that were started so far have ended. */
+export function changeLogSettled(): Promise<void> {
+  return queueWrite(async () => {})
+}
+
+async function readStoredTotal(): Promise<number | undefined> {
+  const total = parseJson(await getSetting(TOTAL_KEY))
+  return typeof total === 'number' ? total : undefined
+}

@@ -1,0 +1,35 @@
+import { db, getSpotCheckJudgments } from '../../db/database'
+import { detectAndWriteChanges } from '../changeLog/vocabChangeLogWriter'
+import type { CocaFrequencyTable } from '../cocaFrequency'
+import { readingPenaltyWords, readingRecognitionCounts } from './readingEvidence'
+import {
+  applyReadingPenalty,
+  applyReadingRecognition,
+  applySpotCheckEvidence,
+  baselineWordSet,
+  calibrateVocabulary,
+} from './vocabCalibration'
+import type { VocabularySnapshot } from './wordStatus'
+
+/** Reads all evidence. The change log learns of the result in the background. */
+export async function buildVocabularySnapshot(
+  baselineRank: number,
+  table: CocaFrequencyTable,
+): Promise<VocabularySnapshot> {
+  const [cards, revlogs, saved, readingCounts, judgments] = await Promise.all([
+    db.cards.toArray(),
+    db.revlogs.toArray(),
+    readingPenaltyWords(table),
+    readingRecognitionCounts(table),
+    getSpotCheckJudgments(),
+  ])
+  const baseline = baselineWordSet(table, baselineRank)
+  let snapshot = calibrateVocabulary({ cards, revlogs, cocaData: table, baselineRank })
+  snapshot = applyReadingPenalty(snapshot, saved)
+  snapshot = applyReadingRecognition(snapshot, readingCounts, saved, baseline)
+  snapshot = applySpotCheckEvidence(snapshot, judgments)
+  detectAndWriteChanges(snapshot.wordStatuses, snapshot.totalKnown, table, cards, revlogs).catch(
+    (error) => console.error('[vocabChangeLog] diff write failed:', error),
+  )
+  return snapshot
+}

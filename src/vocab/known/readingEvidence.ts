@@ -1,0 +1,63 @@
+import { db } from '../../db/database'
+import type { CocaFrequencyTable } from '../cocaFrequency'
+import { createLemmaFinder } from './lemmas'
+import type { ReadingCount } from './vocabCalibration'
+
+/** The lemmas of all saved words. */
+export async function readingPenaltyWords(table: CocaFrequencyTable): Promise<Set<string>> {
+  // The rows hold whole dictionary entries; the index has the words alone.
+  const words = (await db.stagedWords.orderBy('word').keys()) as string[]
+  return new Set(words.map(createLemmaFinder(table)).filter((lemma) => lemma !== null))
+}
+
+/** How often each lemma was read, in all and since it was last looked up. */
+export async function readingRecognitionCounts(
+  table: CocaFrequencyTable,
+): Promise<Map<string, ReadingCount>> {
+  const [lookups, units, sections] = await Promise.all([
+    rowsOrNone(db.wordLookups.toArray()),
+    rowsOrNone(db.readingExposureUnits.toArray()),
+    rowsOrNone(db.readingExposure.toArray()),
+  ])
+  const lemmaOf = createLemmaFinder(table)
+  const lookedUpAt = new Map<string | null, number>()
+  for (const { word, lastLookupAt = 0 } of lookups) {
+    const lemma = lemmaOf(word)
+    lookedUpAt.set(lemma, Math.max(lastLookupAt, lookedUpAt.get(lemma) ?? 0))
+  }
+
+  const counts = new Map<string, ReadingCount>()
+  const countReading = (lemmas: Iterable<string | null>, readAt = 0) => {
+    for (const lemma of lemmas) {
+      if (lemma === null) continue
+      let counted = counts.get(lemma)
+      if (!counted) {
+        counted = { count: 0, countAfterLookup: 0 }
+        counts.set(lemma, counted)
+      }
+      counted.count += 1
+      if (readAt > (lookedUpAt.get(lemma) ?? 0)) counted.countAfterLookup += 1
+    }
+  }
+
+  // Former versions recorded whole sections; those count only where no units were recorded.
+  const hrefsWithUnits = new Set<string>()
+  for (const { lemmas, sectionHref, visibleAt } of units) {
+    if (!lemmas) continue
+    hrefsWithUnits.add(sectionHref)
+    countReading(new Set(lemmas.map(lemmaOf)), visibleAt)
+  }
+  for (const { lemmas, sectionHref, dwellStartMs, recordedAt } of sections) {
+    if (!lemmas || hrefsWithUnits.has(sectionHref)) continue
+    countReading(lemmas.map(lemmaOf), dwellStartMs || recordedAt)
+  }
+  return counts
+}
+
+/** For weak evidence, without which the rest still gives a usable picture. */
+export function rowsOrNone<Row>(read: Promise<Row[]>): Promise<Row[]> {
+  return read.catch((error) => {
+    console.warn('[vocabCalibration] evidence could not be read:', error)
+    return []
+  })
+}
