@@ -46,9 +46,12 @@ export {
   type CardRatingStats,
   fetchCardDetail,
   getCardsByDeckPaginated,
+  nextNewCardOrder,
+  UNSTUDIED,
   updateCard,
 } from './cards/cards'
 export { cardWordOf, frontFirstLine, numberDuplicateCardWords } from './cards/cardWords'
+export * from './cards/importedCards'
 export * from './cards/noteFront'
 export {
   type CardifyAction,

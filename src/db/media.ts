@@ -41,6 +41,24 @@ export async function storeMedia(
   return id
 }
 
+/** As `storeMedia` for many files, all or none, in one transaction. */
+export async function storeMediaFiles(
+  files: { filename: string; bytes: Uint8Array<ArrayBuffer>; mimeType: string }[],
+): Promise<void> {
+  const byName = new Map(files.map((file) => [file.filename, file]))
+  await db.transaction('rw', db.media, async () => {
+    const records = [...byName.values()].map(async ({ filename, bytes, mimeType }) => ({
+      createdAt: Date.now(),
+      ...(await getMediaRecord(filename)),
+      filename,
+      data: new Blob([bytes]),
+      mimeType,
+    }))
+    await db.media.bulkPut(await Promise.all(records))
+  })
+  invalidateMediaUrls([...byName.keys()])
+}
+
 export function getMediaRecord(filename: string): Promise<MediaRecord | undefined> {
   return db.media.where('filename').equals(filename).first()
 }

@@ -1,6 +1,13 @@
 import Dexie from 'dexie'
 import { getDescendantDeckIds } from '../decks/decks'
-import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
+import {
+  type Card,
+  CardQueue,
+  CardType,
+  db,
+  type RevlogEntry,
+  type SchedulingFields,
+} from '../schema'
 
 export interface CardPage {
   cards: Card[]
@@ -27,6 +34,31 @@ export interface CardRatingStats {
   consecutiveAgain: number
 }
 
+/** The schedule of a card that was never rated. */
+export const UNSTUDIED: SchedulingFields = {
+  type: CardType.New,
+  queue: CardQueue.New,
+  interval: 0,
+  repetitions: 0,
+  lapses: 0,
+  easeFactor: 2.5,
+  stability: 0,
+  difficulty: 5,
+  learnStep: 0,
+  originalInterval: 0,
+  lastReviewAt: 0,
+  nextReviewAt: 0,
+}
+
+/** The place behind every new card that waits to be introduced. */
+export async function nextNewCardOrder(): Promise<number> {
+  const last = await db.cards
+    .where('[type+randomOrder]')
+    .between([CardType.New, Dexie.minKey], [CardType.New, Number.MAX_SAFE_INTEGER])
+    .last()
+  return last ? last.randomOrder + 1 : 0
+}
+
 /** Adds a new card behind all other new ones and gives its id. */
 export function addCard(
   deckId: number,
@@ -35,27 +67,12 @@ export function addCard(
   extra: Partial<Omit<Card, 'id' | 'deckId' | 'front' | 'back'>> = {},
 ): Promise<number> {
   return db.transaction('rw', db.cards, async () => {
-    const newCards = db.cards.where('[type+randomOrder]')
-    const last = await newCards
-      .between([CardType.New, Dexie.minKey], [CardType.New, Number.MAX_SAFE_INTEGER])
-      .last()
     return db.cards.add({
       deckId,
       front,
       back,
-      type: CardType.New,
-      queue: CardQueue.New,
-      interval: 0,
-      repetitions: 0,
-      lapses: 0,
-      easeFactor: 2.5,
-      stability: 0,
-      difficulty: 5,
-      learnStep: 0,
-      originalInterval: 0,
-      lastReviewAt: 0,
-      nextReviewAt: 0,
-      randomOrder: last ? last.randomOrder + 1 : 0,
+      ...UNSTUDIED,
+      randomOrder: await nextNewCardOrder(),
       ...extra,
       createdAt: extra.createdAt ?? Date.now(),
     })

@@ -39,6 +39,28 @@ export function ensureDeckForBook(
   })
 }
 
+/** The deck of a card pack's "::" path and those above it; a deck of that name is used as it is. */
+export function ensureImportDeckPath(path: string): Promise<number> {
+  return db.transaction('rw', db.decks, async () => {
+    const parts = path.split('::')
+    let parentId: number | undefined
+    for (let length = 1; length <= parts.length; length++) {
+      const name = parts.slice(0, length).join('::')
+      const known = await db.decks.where('name').equals(name).first()
+      parentId =
+        known?.id ??
+        (await db.decks.add({
+          name,
+          description: '从 Anki 卡包导入',
+          source: 'import',
+          createdAt: Date.now(),
+          ...(parentId !== undefined && { parentId }),
+        }))
+    }
+    return parentId!
+  })
+}
+
 export function ensureArchivedDeck(): Promise<number> {
   return db.transaction('rw', db.decks, () => ensureDeck({ name: ARCHIVED_DECK_NAME }))
 }

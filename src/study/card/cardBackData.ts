@@ -6,7 +6,7 @@ import {
   type WordLinkGroup,
 } from '../../db/database'
 import { parseJson } from '../../utils/json'
-import { parseWordLinkGroups } from '../../words/linkGroups'
+import { parseWordLinkGroups } from '../../words/links/linkGroups'
 import { soundNamesIn } from './mediaNames'
 
 /** A sentence that the user met in a book. */

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import { type Card, cardWordOf } from '../../db/database'
-import { CardDetailSheet } from '../../decks/CardDetailSheet'
+import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'

@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { type Card, cardWordOf, type TodayReview } from '../../db/database'
-import { CardDetailSheet } from '../../decks/CardDetailSheet'
+import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
 import { IconButton } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
 import { StateMessage } from '../../ui/controls/StateMessage'

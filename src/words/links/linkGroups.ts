@@ -1,7 +1,7 @@
-import type { WordLinkGroup } from '../db/schema'
-import { type LinkTypeMeta, linkTypeMetaOf } from '../db/words/linkTypes'
-import { pairKeyString } from '../db/words/pairNotes'
-import { parseJson } from '../utils/json'
+import type { WordLinkGroup } from '../../db/schema'
+import { type LinkTypeMeta, linkTypeMetaOf } from '../../db/words/linkTypes'
+import { pairKeyString } from '../../db/words/pairNotes'
+import { parseJson } from '../../utils/json'
 
 type LinkItem = WordLinkGroup['items'][number]
 

@@ -1,4 +1,4 @@
-import { CUSTOM_LINK_PALETTE, type LinkTypeMeta } from '../db/words/linkTypes'
+import { CUSTOM_LINK_PALETTE, type LinkTypeMeta } from '../../db/words/linkTypes'
 
 /** A link type while the user edits it. */
 export interface LinkTypeDraft {

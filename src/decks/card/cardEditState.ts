@@ -1,8 +1,8 @@
-import { parseCardBack, parseStoredDefinitions } from '../db/cards/cardBack'
-import type { Card, CardDefinition, WordLinkGroup } from '../db/schema'
-import type { SenseCandidateGroup } from '../dictionary/senseCandidates'
-import { collapseLower } from '../utils/foldText'
-import { parseWordLinkGroups } from '../words/linkGroups'
+import { parseCardBack, parseStoredDefinitions } from '../../db/cards/cardBack'
+import type { Card, CardDefinition, WordLinkGroup } from '../../db/schema'
+import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import { collapseLower } from '../../utils/foldText'
+import { parseWordLinkGroups } from '../../words/links/linkGroups'
 
 /** What the card editor changes on a card. */
 export interface CardEditState {

@@ -1,6 +1,6 @@
-import type { StagedWord } from '../db/schema'
-import { newestFirst } from '../db/words/stagedWords'
-import type { WordLinksByType } from '../db/words/wordLinks'
+import type { StagedWord } from '../../db/schema'
+import { newestFirst } from '../../db/words/stagedWords'
+import type { WordLinksByType } from '../../db/words/wordLinks'
 
 /** From the last keystroke to the search. */
 export const LINK_SEARCH_DEBOUNCE_MS = 250

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import { waitFor } from '../../../tests/fixtures/waitFor'
-import { addCustomLinkType, db, setSetting } from '../../db/database'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { addCustomLinkType, db, setSetting } from '../../../db/database'
 import { useLinkTypes } from '../useLinkTypes'
 
 function Labels() {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { buildSummaryHtml } from '../../db/cards/cardSummary'
+import { buildSummaryHtml } from '../../../db/cards/cardSummary'
 import {
   cardToEditState,
   editStateKey,
   flattenDictSenses,
   indexOfDefinition,
   toggleDefinition,
-} from '../cardEditor'
+} from '../cardEditState'
 
 test('a card opens with its stored definitions, else with those of its back', () => {
   const back = buildSummaryHtml({ word: 'run', definitions: [{ pos: 'n.', text: '赛跑' }] })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { WordLinkGroup } from '../../db/schema'
-import { CUSTOM_LINK_PALETTE } from '../../db/words/linkTypes'
-import { pairKeyString } from '../../db/words/pairNotes'
+import type { WordLinkGroup } from '../../../db/schema'
+import { CUSTOM_LINK_PALETTE } from '../../../db/words/linkTypes'
+import { pairKeyString } from '../../../db/words/pairNotes'
 import {
   addLinkWord,
   collectLinkNotes,
