@@ -106,7 +106,10 @@ export * from './words/stagedWordFilters'
 export * from './words/stagedWordSearch'
 export {
   addStagedWord,
+  getNewestStagedWord,
   getStagedWordHistory,
+  getStagedWordSiblings,
+  getStagedWordsByPrefix,
   getStagedWordsPaged,
   getStagedWordsWithCounts,
   type NewStagedWord,

@@ -21,6 +21,9 @@ export const CUSTOM_LINK_TYPES_KEY = 'custom_link_types'
 export const MAX_CUSTOM_LINK_TYPES = 10
 const MAX_LABEL_LENGTH = 6
 
+const FALLBACK_COLORS = { fg: 'var(--text-sec)', bg: 'var(--surface)' }
+const PLAIN_COLOR = /^(?:var\(--[\w-]+\)|#[\da-f]+|[a-z]+|(?:rgb|hsl)a?\([\d\s.,%/]+\))$/i
+
 export const BUILTIN_LINK_TYPES = ['synonym', 'antonym', 'related', 'family'] as const
 export const BUILTIN_LINK_TYPE_META: Record<(typeof BUILTIN_LINK_TYPES)[number], LinkTypeMeta> = {
   synonym: { label: '近义', fg: 'var(--emerald)', bg: 'var(--emerald-bg)' },
@@ -101,7 +104,9 @@ export async function linkTypeCatalog(): Promise<LinkTypeCatalog> {
 
 /** The built-in types with the user's own behind them. */
 export function catalogOfLinkTypes(customTypes: CustomLinkType[]): LinkTypeCatalog {
-  const custom = customTypes.map(({ id, label, fg, bg }) => [id, { label, fg, bg }] as const)
+  const custom = customTypes.map(
+    ({ id, label, fg, bg }) => [id, { label, ...safeLinkColors(fg, bg) }] as const,
+  )
   return {
     order: [...BUILTIN_LINK_TYPES, ...customTypes.map(({ id }) => id)],
     meta: { ...BUILTIN_LINK_TYPE_META, ...Object.fromEntries(custom) },
@@ -111,7 +116,16 @@ export function catalogOfLinkTypes(customTypes: CustomLinkType[]): LinkTypeCatal
 /** A type that was deleted shows its own id, in quiet colours. */
 export function linkTypeMetaOf(meta: LinkTypeCatalog['meta'], type: string): LinkTypeMeta {
   const known = Object.hasOwn(meta, type) ? meta[type] : undefined
-  return known ?? { label: type, fg: 'var(--text-sec)', bg: 'var(--surface)' }
+  return known ?? { label: type, ...FALLBACK_COLORS }
+}
+
+/** Stored colours may come from a backup, and go into styles. */
+export function safeLinkColors(fg: string, bg: string): Omit<LinkTypeMeta, 'label'> {
+  return PLAIN_COLOR.test(fg) && PLAIN_COLOR.test(bg) ? { fg, bg } : FALLBACK_COLORS
+}
+
+export function countLinksOfType(id: string): Promise<number> {
+  return db.wordLinkItems.filter(({ type }) => type === id).count()
 }
 
 function storeTypes(types: CustomLinkType[]): Promise<void> {

@@ -77,6 +77,23 @@ export async function getStagedWordHistory(
     .sort(newestFirst)
 }
 
+/** Every place in its book where the word was saved, itself included, oldest first. */
+export function getStagedWordSiblings({ word, bookId }: StagedWord): Promise<StagedWord[]> {
+  return wordsLike(word)
+    .filter((saved) => saved.bookId === bookId)
+    .sortBy('createdAt')
+}
+
+/** Letter case doesn't count. */
+export function getStagedWordsByPrefix(prefix: string, limit: number): Promise<StagedWord[]> {
+  return db.stagedWords.where('word').startsWithIgnoreCase(prefix).limit(limit).toArray()
+}
+
+/** Letter case doesn't count. */
+export async function getNewestStagedWord(word: string): Promise<StagedWord | undefined> {
+  return (await db.stagedWords.where('word').equalsIgnoreCase(word).toArray()).sort(newestFirst)[0]
+}
+
 export function getStagedWordsPaged(offset: number, limit: number): Promise<StagedWord[]> {
   return db.stagedWords.orderBy('createdAt').reverse().offset(offset).limit(limit).toArray()
 }

@@ -126,7 +126,7 @@ function readNotetypes(database: SqliteDatabase): Map<number, ApkgNotetype> {
   for (const [id, ord, config] of templateRows) {
     const templates = notetypes.get(Number(id))?.templates
     // The first missing ordinal ends the list.
-    if (templates?.length === ord) templates.push(parseTemplateConfig(bytesOf(config)))
+    if (templates && templates.length === ord) templates.push(parseTemplateConfig(bytesOf(config)))
   }
   return notetypes
 }

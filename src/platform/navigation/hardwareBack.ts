@@ -3,7 +3,7 @@ import { useLocation } from 'react-router-dom'
 import { createEmitter } from '../../utils/store'
 import { type ListenerHandle, nativeBridge } from '../nativeBridge'
 import { resolveBackTarget } from './backTargets'
-import { closeTopOverlay } from './overlayEvent'
+import { closeTopOverlay, useCloseOnOverlayEvent } from './overlayEvent'
 import { navigateTo, type RouteState } from './routeStore'
 
 /** Answers true when the screen took care of the press itself. */
@@ -54,6 +54,19 @@ export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled 
       press()
     })
   }, [fallback])
+}
+
+/**
+ * For the topmost of several stacked layers: the back button closes it, whether the screen below
+ * leaves the press to it or asks the overlays to close.
+ */
+export function useCloseOnBack(isTopmost: boolean, onClose: () => void): void {
+  useCloseOnOverlayEvent(isTopmost, onClose)
+  const consume = () => {
+    onClose()
+    return true
+  }
+  useHardwareBack('/', consume, isTopmost)
 }
 
 interface BackTargetOptions {

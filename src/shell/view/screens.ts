@@ -88,7 +88,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/vocab-change-log', title: '词汇变化' },
   { path: '/vocab-change-log/:batchId', title: '词汇变化' },
   { path: '/dictionary', title: '词典查询' },
-  { path: '/word-link/:wordId', title: '词语关联' },
+  {
+    path: '/word-link/:wordId',
+    load: async () => (await import('../../words/links/WordLinkPage')).WordLinkPage,
+  },
   { path: '/reading-stats', title: '阅读统计' },
   { path: '/shorts', title: '每日短文' },
   { path: '/shorts/archive', title: '往期短文' },

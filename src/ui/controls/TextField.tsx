@@ -34,6 +34,7 @@ interface SearchFieldProps {
   onChange: (value: string) => void
   /** Names the button that empties the field. */
   clearLabel?: string
+  autoFocus?: boolean
 }
 
 export function SearchField({
@@ -41,11 +42,14 @@ export function SearchField({
   value,
   onChange,
   clearLabel = '清空搜索',
+  autoFocus,
 }: SearchFieldProps) {
   return (
     <div className="search">
       <Icon name="search" size={20} />
       <input
+        // biome-ignore lint/a11y/noAutofocus: for a field that the user has just asked for
+        autoFocus={autoFocus}
         type="text"
         inputMode="search"
         enterKeyHint="search"

@@ -1,5 +1,5 @@
 import type { WordLinkGroup } from '../../db/schema'
-import { type LinkTypeMeta, linkTypeMetaOf } from '../../db/words/linkTypes'
+import { type LinkTypeMeta, linkTypeMetaOf, safeLinkColors } from '../../db/words/linkTypes'
 import { pairKeyString } from '../../db/words/pairNotes'
 import { parseJson } from '../../utils/json'
 
@@ -13,7 +13,8 @@ export function parseWordLinkGroups(stored: string | null | undefined): WordLink
     const { type, label, fg, bg, items } = group ?? {}
     if (!isText(type) || typeof label !== 'string' || !isText(fg) || !isText(bg)) return []
     const linked = Array.isArray(items) ? items.filter((item) => isText(item?.word)) : []
-    return linked.length ? [{ type, label, fg, bg, items: linked.map(toItem) }] : []
+    if (!linked.length) return []
+    return [{ type, label, ...safeLinkColors(fg, bg), items: linked.map(toItem) }]
   })
 }
 

@@ -1,4 +1,8 @@
-import { CUSTOM_LINK_PALETTE, type LinkTypeMeta } from '../../db/words/linkTypes'
+import {
+  CUSTOM_LINK_PALETTE,
+  type CustomLinkType,
+  type LinkTypeMeta,
+} from '../../db/words/linkTypes'
 
 /** A link type while the user edits it. */
 export interface LinkTypeDraft {
@@ -24,4 +28,17 @@ export function isLinkTypeDraftDirty(draft: LinkTypeDraft): boolean {
   const label = draft.label.trim()
   if (!draft.id) return label !== ''
   return label !== draft.initLabel.trim() || draft.colorIdx !== draft.initColorIdx
+}
+
+export function draftOfType({ id, label, fg }: CustomLinkType): LinkTypeDraft {
+  const colorIdx = Math.max(
+    0,
+    CUSTOM_LINK_PALETTE.findIndex((color) => color.fg === fg),
+  )
+  return { id, label, initLabel: label, colorIdx, initColorIdx: colorIdx }
+}
+
+export function draftOfNewType(types: CustomLinkType[]): LinkTypeDraft {
+  const colorIdx = nextFreePaletteIndex(types)
+  return { label: '', initLabel: '', colorIdx, initColorIdx: colorIdx }
 }

@@ -1,0 +1,19 @@
+import { parseStoredDefinitions } from '../../db/database'
+import { PosBadge } from '../../ui/PosBadge'
+import './definitionList.css'
+
+/** The stored definitions of a saved word, one a line. */
+export function DefinitionList({ definition }: { definition: string }) {
+  const entries = parseStoredDefinitions(definition)
+  if (entries.length === 0) return null
+  return (
+    <ul className="definition-list t-body">
+      {entries.map(({ pos, text }, at) => (
+        <li key={at}>
+          {pos && <PosBadge pos={pos} />}
+          {text}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,87 @@
+import { type CSSProperties, useState } from 'react'
+import type { WordLinksByType } from '../../db/database'
+import { linkTypeMetaOf, normalizeWord } from '../../db/database'
+import { Chip } from '../../ui/controls/Chip'
+import { LinkTypeChip } from './LinkList'
+import { LinkPopover } from './LinkPopover'
+import { LinkTargetSearch } from './LinkTargetSearch'
+import { useLinkTypes } from './useLinkTypes'
+import './addLinkSheet.css'
+
+interface AddLinkSheetProps {
+  /** Where the button that opened the sheet stood. */
+  anchor: DOMRect
+  selfWord: string
+  groups: WordLinksByType
+  onAddLink: (word: string, type: string, toId: number | null) => boolean
+  onToast: (text: string) => void
+  onManageTypes: () => void
+  onClose: () => void
+}
+
+/** Two steps to a new link: its type, then the other word. */
+export function AddLinkSheet({
+  anchor,
+  selfWord,
+  groups,
+  onAddLink,
+  onToast,
+  onManageTypes,
+  onClose,
+}: AddLinkSheetProps) {
+  const { types, meta } = useLinkTypes()
+  const [chosenType, setChosenType] = useState<string | null>(null)
+  const [place] = useState(() => placeBeside(anchor))
+
+  function add(word: string, type: string, toId: number | null) {
+    if (!onAddLink(normalizeWord(word), type, toId)) return onToast(`「${word}」已存在该类型关联`)
+    onToast(`已添加「${word}」（保存后生效）`)
+    onClose()
+  }
+
+  return (
+    <LinkPopover label="添加关联" className="add-link" style={place} onClose={onClose}>
+      <header>
+        <h2 className="t-lead">添加关联</h2>
+        {chosenType && (
+          <LinkTypeChip meta={linkTypeMetaOf(meta, chosenType)} onClick={() => setChosenType(null)}>
+            <small>换类型</small>
+          </LinkTypeChip>
+        )}
+      </header>
+      {chosenType ? (
+        <LinkTargetSearch
+          selfWord={selfWord}
+          linked={groups[chosenType] ?? []}
+          onPick={(word, toId) => add(word, chosenType, toId)}
+        />
+      ) : (
+        <div className="link-type-chips">
+          {types.map((type) => (
+            <LinkTypeChip
+              key={type}
+              meta={linkTypeMetaOf(meta, type)}
+              onClick={() => setChosenType(type)}
+            />
+          ))}
+          <Chip className="link-type-add" aria-label="管理关联类型" onClick={onManageTypes}>
+            ＋
+          </Chip>
+        </div>
+      )}
+    </LinkPopover>
+  )
+}
+
+/** On the side of the button that has more room. */
+function placeBeside(button: DOMRect): CSSProperties {
+  const width = Math.min(360, innerWidth - 24)
+  const below = innerHeight - button.bottom - 16
+  const above = button.top - 16
+  return {
+    width,
+    left: Math.max(12, Math.min(button.left, innerWidth - width - 12)),
+    maxHeight: Math.max(180, below, above),
+    ...(below >= above ? { top: button.bottom + 8 } : { bottom: innerHeight - button.top + 8 }),
+  }
+}

@@ -1,0 +1,145 @@
+import { useEffect, useState } from 'react'
+import {
+  getStagedWordsByPrefix,
+  getStagedWordsPaged,
+  type LinkedWordRef,
+  normalizeWord,
+  type StagedWord,
+} from '../../db/database'
+import { ensureDictReady, isDictReady, suggestWords } from '../../dictionary/dictionaryClient'
+import { SearchField } from '../../ui/controls/TextField'
+import { boldMatchInText } from '../../utils/textMarks'
+import { useDelayedFlag } from '../../utils/useDelayedFlag'
+import { sentenceOf } from '../savedWordText'
+import { useDebouncedSearch } from '../useDebouncedSearch'
+import { groupWordsByText } from './linkPicker'
+
+interface LinkTargetProps {
+  selfWord: string
+  /** The links that the chosen type has already. */
+  linked: LinkedWordRef[]
+  /** A dictionary word comes without an id. */
+  onPick: (word: string, toId: number | null) => void
+}
+
+const LINK_SEARCH_DEBOUNCE_MS = 250
+const LINK_SEARCH_INDICATOR_DELAY_MS = 200
+const RECENT_EXCERPTS_LIMIT = 30
+const FOUND_EXCERPTS_LIMIT = 40
+const EXCERPT_GROUP_PREVIEW_ROWS = 3
+
+/** Finds the word to link among the saved words and in the dictionary. */
+export function LinkTargetSearch(props: LinkTargetProps) {
+  const [text, setText] = useState('')
+  const [recent, setRecent] = useState<StagedWord[] | null>(null)
+  useEffect(() => {
+    getStagedWordsPaged(0, RECENT_EXCERPTS_LIMIT).then(setRecent, () => setRecent([]))
+  }, [])
+  const query = text.trim().toLowerCase()
+  const { found, searching } = useDebouncedSearch(
+    query,
+    (term) => searchTargets(term, props.selfWord),
+    LINK_SEARCH_DEBOUNCE_MS,
+  )
+  const isSlow = useDelayedFlag(searching, LINK_SEARCH_INDICATOR_DELAY_MS)
+  const isEmpty = !found?.result.saved.length && !found?.result.suggestions?.length
+  const results = found && (found.query === query || !isEmpty) ? found.result : null
+  const linkedWords = new Set(props.linked.map(({ word }) => normalizeWord(word)))
+
+  return (
+    <>
+      <div className="add-link-field">
+        <SearchField autoFocus placeholder="搜索我的摘录或词典…" value={text} onChange={setText} />
+        {isSlow && <output className="t-small muted">搜索中…</output>}
+      </div>
+      <div className="add-link-results">
+        {!results && recent && <SavedWordGroups words={recent} {...props} />}
+        {results && (
+          <>
+            <h3>我的摘录</h3>
+            {results.saved.length > 0 ? (
+              <SavedWordGroups words={results.saved} {...props} />
+            ) : (
+              <p>我的摘录无匹配</p>
+            )}
+            <h3>词典</h3>
+            {results.suggestions?.map(({ word, pos, gloss }) => (
+              <button
+                key={word}
+                type="button"
+                className="add-link-suggestion"
+                disabled={linkedWords.has(normalizeWord(word))}
+                onClick={() => props.onPick(word, null)}
+              >
+                <b lang="en">{word}</b>
+                <span className="one-line t-small muted">
+                  {pos} {gloss}
+                </span>
+              </button>
+            ))}
+            {!results.suggestions && <p>词典加载失败</p>}
+            {results.suggestions?.length === 0 && <p>词典无匹配</p>}
+            {isEmpty && <p className="add-link-none">无匹配词条</p>}
+          </>
+        )}
+      </div>
+    </>
+  )
+}
+
+/** `suggestions` is null when the dictionary cannot be used. */
+async function searchTargets(query: string, selfWord: string) {
+  if (!isDictReady()) await ensureDictReady().catch(() => {})
+  const [saved, suggestions] = await Promise.all([
+    getStagedWordsByPrefix(query, FOUND_EXCERPTS_LIMIT).catch(() => []),
+    isDictReady() ? suggestWords(query).catch(() => []) : null,
+  ])
+  const self = normalizeWord(selfWord)
+  return {
+    saved,
+    suggestions: suggestions?.filter(({ word }) => normalizeWord(word) !== self) ?? null,
+  }
+}
+
+function SavedWordGroups({ words, selfWord, ...props }: LinkTargetProps & { words: StagedWord[] }) {
+  const groups = [...groupWordsByText(words, selfWord)]
+  if (groups.length === 0) return <p>我的摘录暂无词条</p>
+  return groups.map(([word, records]) => (
+    <SavedWordGroup key={word} word={word} records={records} {...props} />
+  ))
+}
+
+function SavedWordGroup({
+  word,
+  records,
+  linked,
+  onPick,
+}: Omit<LinkTargetProps, 'selfWord'> & { word: string; records: StagedWord[] }) {
+  const [expanded, setExpanded] = useState(false)
+  const hiddenCount = records.length - EXCERPT_GROUP_PREVIEW_ROWS
+  return (
+    <div className="add-link-group">
+      <button type="button" aria-expanded={expanded} onClick={() => setExpanded(!expanded)}>
+        <b lang="en">{word}</b>
+        <span className="t-small muted">{records.length} 条</span>
+        {hiddenCount > 0 && <small>{expanded ? '收起' : `+${hiddenCount}`}</small>}
+      </button>
+      {records.slice(0, expanded ? undefined : EXCERPT_GROUP_PREVIEW_ROWS).map((record) => {
+        const isLinked = linked.some(({ toId }) => toId === record.id)
+        return (
+          <button
+            key={record.id}
+            type="button"
+            disabled={isLinked}
+            onClick={() => onPick(word, record.id)}
+          >
+            <span className="add-link-sentence" lang="en">
+              {boldMatchInText(sentenceOf(record) || `《${record.bookTitle}》`, word)}
+            </span>
+            {isLinked && <small>已关联</small>}
+          </button>
+        )
+      })}
+    </div>
+  )
+}
