@@ -35,6 +35,8 @@ export function siteFiles(): Hono {
   const routes = new Hono()
   routes.get('/api/v1/content/pages', (c) => c.json({ version: 1, pages: {} }))
   routes.get('/changelog.json', (c) => c.json(CHANGELOG))
+  // The models' files are the maker's, so the stand-in has none to offer.
+  routes.get('/bookstore/tts/manifest.json', (c) => c.json({ models: {} }))
   for (const [path, title, text] of LEGAL_PAGES) {
     routes.get(path, (c) =>
       c.html(

@@ -35,6 +35,47 @@ interface BrowserPlugin {
   open(options: { url: string }): Promise<void>
 }
 
+interface TextToSpeechPlugin {
+  /** Rejects while the system's speech service is still starting. */
+  getSupportedVoices(): Promise<{ voices: unknown[] }>
+  isLanguageSupported(options: { lang: string }): Promise<{ supported: boolean }>
+  /** Resolves when the text has been spoken. */
+  speak(options: { text: string; lang: string; rate: number; queueStrategy: 0 | 1 }): Promise<void>
+  stop(): Promise<void>
+  openInstall(): Promise<void>
+}
+
+export interface LocalModelStatus {
+  installed: boolean
+  sizeBytes: number
+}
+
+export interface LocalModelFile {
+  name: string
+  url: string
+  sha256: string
+  sizeBytes: number
+}
+
+interface LocalTtsPlugin {
+  /** The message of a rejection contains "MODEL_MISSING" when the model's files are absent. */
+  init(options: { model: string }): Promise<void>
+  /** `oov` lists the words that the model cannot pronounce. */
+  checkText(options: { text: string }): Promise<{ oov: string[] }>
+  synthesize(options: {
+    text: string
+    sid: number
+    speed: number
+  }): Promise<{ path: string; durationMs: number }>
+  modelStatus(options: { model: string }): Promise<LocalModelStatus>
+  downloadModel(options: { model: string; files: LocalModelFile[] }): Promise<void>
+  deleteModel(options: { model: string }): Promise<void>
+  addListener(
+    event: 'downloadProgress',
+    listener: (progress: { model: string; receivedBytes: number; totalBytes: number }) => void,
+  ): Promise<ListenerHandle>
+}
+
 interface SystemTheme {
   theme: string
 }
@@ -95,12 +136,17 @@ export interface NativeBridge {
   isNative: () => boolean
   /** "android", "ios" or "web". */
   platform: () => string
+  /** The URL under which the web view serves a file of the device. */
+  convertFileSrc: (path: string) => string
   app: AppPlugin
   statusBar: StatusBarPlugin
   preferences: PreferencesPlugin
   browser: BrowserPlugin
   themeBridge: ThemeBridgePlugin
   appUpdate: AppUpdatePlugin
+  /** These two have no web side: ask `isNative` first. */
+  textToSpeech: TextToSpeechPlugin
+  localTts: LocalTtsPlugin
   legacyMigration: LegacyMigrationPlugin
   localBookScan: LocalBookScanPlugin
 }
@@ -109,6 +155,7 @@ export interface NativeBridge {
 export const nativeBridge: NativeBridge = {
   isNative: () => Capacitor.isNativePlatform(),
   platform: () => Capacitor.getPlatform(),
+  convertFileSrc: (path) => Capacitor.convertFileSrc(path),
   app: App,
   statusBar: StatusBar as StatusBarPlugin,
   preferences: Preferences,
@@ -129,6 +176,8 @@ export const nativeBridge: NativeBridge = {
       install: () => Promise.reject(new Error('NOT_NATIVE')),
     },
   }),
+  textToSpeech: registerPlugin<TextToSpeechPlugin>('TextToSpeech'),
+  localTts: registerPlugin<LocalTtsPlugin>('LocalTts'),
   legacyMigration: registerPlugin<LegacyMigrationPlugin>('LegacyMigration', {
     web: {
       isLegacyInstalled: async () => ({ installed: false, packageName: '', label: '' }),

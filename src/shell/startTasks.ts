@@ -3,6 +3,10 @@ import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBri
 /** What gets ready behind the first page; the code loads only when its time has come. */
 const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   {
+    afterMs: 0,
+    run: async () => (await import('../reader/listen/onDevice/localTtsSettings')).startLocalTts(),
+  },
+  {
     afterMs: 300,
     run: async () => (await import('../dictionary/dictionaryClient')).ensureDictReady(),
   },

@@ -45,7 +45,11 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
       (await import('../../dictionary/panel/config/LookupPanelSettingsPage'))
         .LookupPanelSettingsPage,
   },
-  { path: '/settings/tts-models', title: '语音模型' },
+  {
+    path: '/settings/tts-models',
+    load: async () =>
+      (await import('../../reader/listen/onDevice/TtsModelSettingsPage')).TtsModelSettingsPage,
+  },
   { path: '/settings/data', title: '数据与备份' },
   {
     path: '/settings/about',

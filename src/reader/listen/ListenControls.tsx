@@ -1,0 +1,42 @@
+import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { TtsPanel } from './TtsPanel'
+import { TtsVoicePicker } from './TtsVoicePicker'
+import type { Listening } from './useListening'
+
+/** All that listening lays over the page: its panel, the voice sheet and the sign-in prompt. */
+export function ListenControls({ listening }: { listening: Listening }) {
+  const { loop, overlay, closeOverlay } = listening
+  return (
+    <>
+      <TtsPanel
+        snapshot={listening.snapshot}
+        voiceIndex={listening.voiceIndex}
+        onTogglePlay={listening.press}
+        onNext={loop.nextSentence}
+        onPrev={loop.prevSentence}
+        onStop={loop.stop}
+        onRateChange={loop.setRate}
+        onOpenVoices={() => listening.setOverlay('voices')}
+        onSaveSentence={listening.saveSentence}
+        onResumeFromProgress={listening.hasProgress ? listening.resumeFromProgress : undefined}
+        onDismissResume={loop.clearProgress}
+      />
+      <TtsVoicePicker
+        open={overlay === 'voices'}
+        currentIndex={listening.voiceIndex}
+        onPick={loop.setVoice}
+        onClose={closeOverlay}
+      />
+      <ConfirmDialog
+        open={overlay === 'signIn'}
+        title="登录后使用听书"
+        message="该功能只对登录用户开放"
+        singleButton
+        confirmLabel="去登录"
+        confirmColor="var(--primary)"
+        onConfirm={listening.goToSignIn}
+        onCancel={closeOverlay}
+      />
+    </>
+  )
+}

@@ -1,0 +1,42 @@
+import { IconButton } from '../../ui/controls/Button'
+import { Sheet } from '../../ui/controls/Sheet'
+import { Icon } from '../../ui/look/Icon'
+import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
+import './ttsPanel.css'
+
+interface TtsVoicePickerProps {
+  open: boolean
+  currentIndex: number
+  onPick: (index: number) => void
+  onClose: () => void
+}
+
+export function TtsVoicePicker({ open, currentIndex, onPick, onClose }: TtsVoicePickerProps) {
+  const header = (
+    <header>
+      <h2 className="sheet-title">选择音色</h2>
+      <IconButton icon="close" size={20} label="关闭音色选择" onClick={onClose} />
+    </header>
+  )
+  return (
+    <Sheet open={open} onClose={onClose} title="选择音色" header={header} className="tts-voices">
+      <div data-tts-voice-sheet="">
+        {CLOUD_TTS_VOICES.map(({ id, name }, index) => (
+          <button
+            key={id}
+            type="button"
+            className="option"
+            aria-pressed={index === currentIndex}
+            onClick={() => {
+              onPick(index)
+              onClose()
+            }}
+          >
+            {name}
+            {index === currentIndex && <Icon name="check" size={20} />}
+          </button>
+        ))}
+      </div>
+    </Sheet>
+  )
+}

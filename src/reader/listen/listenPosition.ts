@@ -1,0 +1,75 @@
+import type { TtsSentence } from '../../../engine/src/protocol'
+import { db } from '../../db/database'
+import { parseJsonRecord } from '../../utils/json'
+import { isValidTtsPosition, type SentencePosition } from './playbackStore'
+
+/** Where listening stopped. The anchor decides, since the page may number sentences differently next time. */
+export interface TtsPosition extends SentencePosition {
+  /** The sentence's first words; empty in the older stored form. */
+  anchor: string
+}
+
+const ANCHOR_LENGTH = 30
+
+export async function loadTtsPosition(bookId: number): Promise<TtsPosition | null> {
+  const book = await db.books.get(bookId).catch(logFailure)
+  return parseTtsPosition(book?.ttsPosition)
+}
+
+export async function saveTtsPosition(bookId: number, position: TtsPosition): Promise<void> {
+  if (!isValidTtsPosition(position)) return
+  await db.books.update(bookId, { ttsPosition: serializeTtsPosition(position) }).catch(logFailure)
+}
+
+export async function clearTtsPosition(bookId: number): Promise<void> {
+  await db.books.update(bookId, { ttsPosition: undefined }).catch(logFailure)
+}
+
+export function ttsAnchorOf(text: string): string {
+  const plain = text.replace(/\s+/g, ' ').trim()
+  if (plain.length <= ANCHOR_LENGTH) return plain
+  const head = plain.slice(0, ANCHOR_LENGTH)
+  const lastSpace = head.lastIndexOf(' ')
+  return lastSpace > 0 ? head.slice(0, lastSpace) : head
+}
+
+/** Reads the JSON form and the older "section:sentence". */
+export function parseTtsPosition(stored: string | undefined): TtsPosition | null {
+  const text = stored?.trim()
+  if (!text) return null
+  const [first, second] = text.split(':')
+  const { s, n, a } = text.startsWith('{')
+    ? (parseJsonRecord(text) ?? {})
+    : { s: first, n: second, a: '' }
+  const anchor = typeof a === 'string' ? a : ''
+  const position = { sectionIndex: Number(s), sentenceIndex: Number(n), anchor }
+  return isValidTtsPosition(position) ? position : null
+}
+
+/** The sentence of the saved section to go on with. */
+export function resolveSavedSentence(
+  position: TtsPosition,
+  sentences: readonly TtsSentence[],
+): { text: string; cfi: string; sentenceIndex: number } | null {
+  const matched = matchSavedSentence(position, sentences)
+  const sentenceIndex = matched < 0 ? position.sentenceIndex : matched
+  const sentence = sentences[sentenceIndex]
+  return sentence?.cfi ? { text: sentence.text, cfi: sentence.cfi, sentenceIndex } : null
+}
+
+function matchSavedSentence(position: TtsPosition, sentences: readonly TtsSentence[]): number {
+  const saved = ttsAnchorOf(position.anchor)
+  if (!saved) return -1
+  return sentences.findIndex(({ text }) => {
+    const anchor = ttsAnchorOf(text)
+    return anchor !== '' && (anchor.startsWith(saved) || saved.startsWith(anchor))
+  })
+}
+
+function serializeTtsPosition({ sectionIndex, sentenceIndex, anchor }: TtsPosition): string {
+  return JSON.stringify({ s: sectionIndex, n: sentenceIndex, a: anchor })
+}
+
+function logFailure(error: unknown): undefined {
+  console.warn('[TTS] listen position:', error)
+}
