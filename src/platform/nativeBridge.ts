@@ -25,6 +25,17 @@ interface StatusBarPlugin {
   setStyle(options: { style: 'DARK' | 'LIGHT' }): Promise<void>
 }
 
+interface FullscreenPlugin {
+  setReaderBars(options: { statusBarHidden: boolean }): Promise<void>
+  setImmersive(options: { hidden: boolean }): Promise<void>
+}
+
+interface BrightnessPlugin {
+  /** From 0 to 100. */
+  setBrightness(options: { brightness: number }): Promise<void>
+  resetBrightness(): Promise<void>
+}
+
 interface PreferencesPlugin {
   get(options: { key: string }): Promise<{ value: string | null }>
   set(options: { key: string; value: string }): Promise<void>
@@ -140,6 +151,8 @@ export interface NativeBridge {
   convertFileSrc: (path: string) => string
   app: AppPlugin
   statusBar: StatusBarPlugin
+  fullscreen: FullscreenPlugin
+  brightness: BrightnessPlugin
   preferences: PreferencesPlugin
   browser: BrowserPlugin
   themeBridge: ThemeBridgePlugin
@@ -158,6 +171,12 @@ export const nativeBridge: NativeBridge = {
   convertFileSrc: (path) => Capacitor.convertFileSrc(path),
   app: App,
   statusBar: StatusBar as StatusBarPlugin,
+  fullscreen: registerPlugin<FullscreenPlugin>('Fullscreen', {
+    web: { setReaderBars: async () => {}, setImmersive: async () => {} },
+  }),
+  brightness: registerPlugin<BrightnessPlugin>('Brightness', {
+    web: { setBrightness: async () => {}, resetBrightness: async () => {} },
+  }),
   preferences: Preferences,
   browser: Browser,
   themeBridge: registerPlugin<ThemeBridgePlugin>('ThemeBridge', {

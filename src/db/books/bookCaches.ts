@@ -8,11 +8,13 @@ export interface CachedBook {
   data: ArrayBuffer
 }
 
-/** A reader frame that waits, outside the page, for its book to be opened again. */
+/** A reader frame that waits, hidden, for its book to be opened again. */
 export interface ParkedReader {
   iframe: HTMLIFrameElement
   /** The book's table of contents as the frame told it. */
   toc: unknown[] | null
+  /** The place that it shows. */
+  cfi?: string
 }
 
 const BUDGET = 60 * 1024 * 1024
@@ -81,6 +83,7 @@ export function evictReaderIframesExcept(bookId: number): void {
 export function dropBookCaches(bookId: number): void {
   bookDataCache.delete(bookId)
   bookUrlCache.delete(bookId)
+  readerIframeCache.get(bookId)?.iframe.remove()
   readerIframeCache.delete(bookId)
   drops.emit(bookId)
 }

@@ -1,4 +1,4 @@
-import { nativeBridge } from '../../platform/nativeBridge'
+import { watchAppState } from '../../platform/appState'
 import type { StudyEngine } from './engine'
 
 /** Tells the session what the user does, until the returned function is called. */
@@ -13,13 +13,6 @@ export function watchUserActivity({ noteActivity, wake, hide }: StudyEngine): ()
     () => (document.visibilityState === 'visible' ? wake() : hide()),
     { signal },
   )
-  if (nativeBridge.isNative()) {
-    const registration = nativeBridge.app.addListener('appStateChange', ({ isActive }) =>
-      isActive ? wake() : hide(),
-    )
-    signal.addEventListener('abort', () => {
-      registration.then((handle) => handle.remove()).catch(() => {})
-    })
-  }
+  watchAppState((isActive) => (isActive ? wake() : hide()), signal)
   return () => ended.abort()
 }

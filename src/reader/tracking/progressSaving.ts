@@ -1,0 +1,106 @@
+import {
+  type EpubProgress,
+  getEpubProgress,
+  recordReadingPlanPosition,
+  saveEpubProgress,
+} from '../../db/database'
+import { parkedRecords } from './parkedRecords'
+
+/** Where the reader is, as the controls show it and as it is saved. */
+export interface ReaderProgress {
+  cfi: string
+  /** Fraction of the whole book. */
+  percentage: number
+  currentPage: number
+  totalPages: number
+  chapterTitle: string
+  chapterHref: string
+  sectionIndex?: number
+  /** Both only in scrolled flow: the place within the chapter as a fraction and in pixels. */
+  fraction?: number | null
+  scrollTop?: number | null
+}
+
+interface SaveState {
+  pending?: ReaderProgress
+  timer?: ReturnType<typeof setTimeout>
+  lastWritten?: ReaderProgress
+  /** The latest write; it never fails. */
+  flush?: Promise<void>
+}
+
+const SAVE_DEBOUNCE_MS = 2000
+
+const saveStates = new Map<number, SaveState>()
+const parkedProgress = parkedRecords<{ progress: ReaderProgress; at: number }>('nrp_dirty_')
+
+/** Stores a position once the reader has stayed there for a moment. */
+export function saveProgressDebounced(bookId: number, progress: ReaderProgress): void {
+  const state = progressSaveState(bookId)
+  // Coming back to the stored place must replace a position that still waits.
+  if (isSamePlace(progress, state.pending ?? state.lastWritten)) return
+  state.pending = progress
+  clearTimeout(state.timer)
+  state.timer = setTimeout(() => flushProgress(bookId), SAVE_DEBOUNCE_MS)
+}
+
+/** Stores the waiting position now. Never fails. */
+export async function flushProgress(bookId: number): Promise<void> {
+  const state = progressSaveState(bookId)
+  const { pending } = state
+  clearTimeout(state.timer)
+  state.pending = undefined
+  if (pending) {
+    state.lastWritten = pending
+    state.flush = writeProgress(bookId, pending).catch((error) => {
+      state.lastWritten = undefined
+      console.error('[ReaderService] Failed to save progress:', error)
+    })
+  }
+  await state.flush
+}
+
+/** For a page that may be gone before the database answers. */
+export function parkAndFlushProgress(bookId: number): void {
+  const { pending } = progressSaveState(bookId)
+  if (pending) parkedProgress.save(bookId, { progress: pending, at: Date.now() })
+  void flushProgress(bookId)
+}
+
+/** Stores the waiting position; the next opening saves its first one whatever it is. */
+export function flushAndReset(bookId: number): void {
+  void flushProgress(bookId)
+  progressSaveState(bookId).lastWritten = undefined
+}
+
+/** Where the book was left, including a position that was still on its way to the database. */
+export async function readSavedProgress(bookId: number): Promise<EpubProgress | null> {
+  await progressSaveState(bookId).flush
+  const stored = await getEpubProgress(bookId)
+  const parked = parkedProgress.take(bookId)
+  if (!parked?.progress?.cfi || parked.at <= (stored?.updatedAt ?? 0)) return stored
+  await writeProgress(bookId, parked.progress)
+  return getEpubProgress(bookId)
+}
+
+async function writeProgress(bookId: number, progress: ReaderProgress): Promise<void> {
+  const { currentPage, totalPages, sectionIndex, fraction } = progress
+  await saveEpubProgress(bookId, {
+    ...progress,
+    bookCurrentPage: currentPage,
+    bookTotalPages: totalPages,
+  })
+  // The stored position is the newer one from here on, also when a backup replaces it.
+  if (progressSaveState(bookId).lastWritten === progress) parkedProgress.take(bookId)
+  void recordReadingPlanPosition(bookId, sectionIndex, fraction)
+}
+
+function isSamePlace(a: ReaderProgress, b: ReaderProgress | undefined): boolean {
+  return a.cfi === b?.cfi && (a.scrollTop ?? null) === (b.scrollTop ?? null)
+}
+
+function progressSaveState(bookId: number): SaveState {
+  const state = saveStates.get(bookId) ?? {}
+  saveStates.set(bookId, state)
+  return state
+}
