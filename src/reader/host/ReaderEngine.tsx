@@ -20,7 +20,14 @@ interface ReaderEngineProps {
 }
 
 /** The frame with the book in it, behind a veil until the book stands at its place. */
-export function ReaderEngine({ book, place, style, bridge, listeners, onFrame }: ReaderEngineProps) {
+export function ReaderEngine({
+  book,
+  place,
+  style,
+  bridge,
+  listeners,
+  onFrame,
+}: ReaderEngineProps) {
   const container = useRef<HTMLDivElement>(null)
   const [rebuilds, setRebuilds] = useState(0)
   const [isVeiled, setVeiled] = useState(true)

@@ -54,7 +54,8 @@ function collectTargetMarks(paragraphs: string[], targetWords: string[]) {
   const text = paragraphs.join('\n')
   return targetWords.flatMap((target) => {
     const word = target.trim().toLowerCase()
-    const hits = word && text.match(new RegExp(`\\b${escapeRegExp(word)}(?:s|es|ed|d|ing)?\\b`, 'gi'))
+    const hits =
+      word && text.match(new RegExp(`\\b${escapeRegExp(word)}(?:s|es|ed|d|ing)?\\b`, 'gi'))
     return hits ? [{ word, hits: [...new Set(hits)] }] : []
   })
 }

@@ -137,7 +137,10 @@ function bookAddress(book: OpenBook): { url: string; release: () => void } {
   return { url, release: () => {} }
 }
 
-function createFrame(bookUrl: string, { container, place, style }: FrameOptions): HTMLIFrameElement {
+function createFrame(
+  bookUrl: string,
+  { container, place, style }: FrameOptions,
+): HTMLIFrameElement {
   const query: ReaderQuery = {
     bookUrl,
     initialCfi: place.cfi ?? null,

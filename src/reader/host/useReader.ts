@@ -28,7 +28,11 @@ export function useReader(book: OpenBook, savesProgress: boolean): Reader {
   const [{ bridge, machine, position, exposure, time }] = useState(() => ({
     bridge: new ReaderBridge(),
     machine: new ReaderStateMachine(),
-    position: createProgressTracker(book.meta.id, savesProgress ? book.savedProgress : null, savesProgress),
+    position: createProgressTracker(
+      book.meta.id,
+      savesProgress ? book.savedProgress : null,
+      savesProgress,
+    ),
     exposure: createExposureTracker(book.meta.id),
     time: createReadingTimeTracker(book.meta.id),
   }))
@@ -57,7 +61,8 @@ export function useReader(book: OpenBook, savesProgress: boolean): Reader {
     },
     onError(message) {
       if (machine.transition('ERROR')) setStatus({ state: machine.state, error: message })
-      else console.warn('[useReader] Non-fatal error ignored (state=%s): %s', machine.state, message)
+      else
+        console.warn('[useReader] Non-fatal error ignored (state=%s): %s', machine.state, message)
     },
     onTocReady: setToc,
     onSectionText: exposure.handleSectionText,

@@ -9,14 +9,7 @@ export interface ReaderFont {
 }
 
 export type ReaderFontKey =
-  | 'book'
-  | 'inter'
-  | 'literata'
-  | 'lora'
-  | 'garamond'
-  | 'sourceserif'
-  | 'atkinson'
-  | 'lexend'
+  'book' | 'inter' | 'literata' | 'lora' | 'garamond' | 'sourceserif' | 'atkinson' | 'lexend'
 
 const INTER = shipped('inter', 'Inter', 'Inter', false)
 

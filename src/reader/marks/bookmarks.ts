@@ -58,7 +58,8 @@ export function groupBookmarksByChapter(bookmarks: readonly EpubBookmark[]): Boo
   for (const bookmark of bookmarks) {
     const last = groups.at(-1)
     if (last?.href === bookmark.chapterHref) last.items.push(bookmark)
-    else groups.push({ href: bookmark.chapterHref, title: bookmark.chapterTitle, items: [bookmark] })
+    else
+      groups.push({ href: bookmark.chapterHref, title: bookmark.chapterTitle, items: [bookmark] })
   }
   return groups
 }

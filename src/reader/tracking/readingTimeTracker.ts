@@ -73,7 +73,9 @@ export function createReadingTimeTracker(bookId: number) {
         window.addEventListener(event, noteActivity, { passive: true, signal })
       }
       // A tap into the book takes the focus from the window, but not from the document.
-      window.addEventListener('blur', () => setTimeout(() => document.hasFocus() || pause()), { signal })
+      window.addEventListener('blur', () => setTimeout(() => document.hasFocus() || pause()), {
+        signal,
+      })
       document.addEventListener('visibilitychange', () => follow(!document.hidden), { signal })
       watchAppState(follow, signal)
       document.addEventListener('freeze', park, { signal })
