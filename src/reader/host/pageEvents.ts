@@ -40,67 +40,57 @@ export function isSignOfLife({ type, data }: IframeMessage): boolean {
   return type === 'readerReady' || type === 'onLoadEnd'
 }
 
-/** Calls the event's callback. A payload of the wrong shape is repaired or dropped. */
-export function dispatchPageEvent(message: IframeMessage, to: ReaderBridgeCallbacks): void {
-  switch (message.type) {
-    case 'readerReady':
-      return to.onReaderReady?.()
-    case 'onLoadEnd':
-      return to.onLoadEnd?.()
-    case 'onLocationReady':
-      return to.onLocationReady?.()
-    case 'onSelectionCleared':
-      return to.onSelectionCleared?.()
-    case 'articleEndJudge':
-      return to.onArticleEnd?.()
-  }
-  const { type, data } = message
-  if (typeof data !== 'object' || data === null) return
-  switch (type) {
-    case 'onRelocated':
-      return data.cfi ? to.onRelocated?.(locationOf(data), data.origin ?? 'user') : undefined
-    case 'onCurrentLocation':
-      return data.cfi ? to.onCurrentLocation?.(locationOf(data)) : undefined
-    case 'onSetToc':
-      return Array.isArray(data) ? to.onTocReady?.(data) : undefined
-    case 'onError':
-      return to.onError?.(data.message ?? 'Unknown error')
-    case 'onStyleApplied':
-      if (typeof data.backgroundColor !== 'string') return
-      return to.onStyleApplied?.(data.backgroundColor, data.pageTurnStyle)
-    case 'onClick':
-      return to.onClick?.(data.x, data.y)
-    case 'onSelectionEnd':
-      return to.onSelectionEnd?.(data)
-    case 'onAnnotationClick':
-      return to.onAnnotationClick?.(data)
-    case 'onSectionText':
-      return to.onSectionText?.(data)
-    case 'onVisibleText':
-      return to.onVisibleText?.(data)
-    case 'tierUnknownTokens':
-      if (!Array.isArray(data.tokens)) return
-      return to.onTierUnknownTokens?.({ gen: integer(data.gen), tokens: texts(data.tokens) })
-    case 'glossRequest':
-      if (!Array.isArray(data.words)) return
-      return to.onGlossRequest?.({ gen: integer(data.gen), words: texts(data.words) })
-    case 'onTtsSentence':
-      return to.onTtsSentence?.({
-        reqId: integer(data.reqId),
-        text: text(data.text),
-        cfi: text(data.cfi) || null,
-        sectionIndex: integer(data.sectionIndex),
-        sentenceIndex: integer(data.sentenceIndex, -1),
-      })
-    case 'onTtsSentenceList':
-      return to.onTtsSentenceList?.({
-        reqId: integer(data.reqId),
-        sectionIndex: integer(data.sectionIndex),
-        sentences: Array.isArray(data.sentences) ? data.sentences : [],
-      })
-    case 'onTtsPrepare':
-      return to.onTtsPrepare?.({ reqId: integer(data.reqId), text: text(data.text) })
-  }
+type Dispatchers = {
+  [Name in keyof Events]: (to: ReaderBridgeCallbacks, data: Events[Name]) => unknown
+}
+
+/** A payload of the wrong shape is repaired or dropped. */
+const DISPATCHERS: Dispatchers = {
+  readerReady: (to) => to.onReaderReady?.(),
+  onLoadEnd: (to) => to.onLoadEnd?.(),
+  onError: (to, data) => data && to.onError?.(data.message ?? 'Unknown error'),
+  onSetToc: (to, toc) => Array.isArray(toc) && to.onTocReady?.(toc),
+  onRelocated: (to, data) => data?.cfi && to.onRelocated?.(locationOf(data), data.origin ?? 'user'),
+  onCurrentLocation: (to, data) => data?.cfi && to.onCurrentLocation?.(locationOf(data)),
+  onLocationReady: (to) => to.onLocationReady?.(),
+  onStyleApplied: (to, data) =>
+    text(data?.backgroundColor) && to.onStyleApplied?.(data.backgroundColor, data.pageTurnStyle),
+  onClick: (to, point) => point && to.onClick?.(point.x, point.y),
+  onSelectionEnd: (to, selection) => selection && to.onSelectionEnd?.(selection),
+  onSelectionCleared: (to) => to.onSelectionCleared?.(),
+  onAnnotationClick: (to, data) => data && to.onAnnotationClick?.(data),
+  articleEndJudge: (to) => to.onArticleEnd?.(),
+  onSectionText: (to, report) => report && to.onSectionText?.(report),
+  onVisibleText: (to, report) => report && to.onVisibleText?.(report),
+  tierUnknownTokens: (to, data) =>
+    Array.isArray(data?.tokens) &&
+    to.onTierUnknownTokens?.({ gen: integer(data.gen), tokens: texts(data.tokens) }),
+  glossRequest: (to, data) =>
+    Array.isArray(data?.words) &&
+    to.onGlossRequest?.({ gen: integer(data.gen), words: texts(data.words) }),
+  onTtsSentence: (to, data) =>
+    data &&
+    to.onTtsSentence?.({
+      reqId: integer(data.reqId),
+      text: text(data.text),
+      cfi: text(data.cfi) || null,
+      sectionIndex: integer(data.sectionIndex),
+      sentenceIndex: integer(data.sentenceIndex, -1),
+    }),
+  onTtsSentenceList: (to, data) =>
+    data &&
+    to.onTtsSentenceList?.({
+      reqId: integer(data.reqId),
+      sectionIndex: integer(data.sectionIndex),
+      sentences: Array.isArray(data.sentences) ? data.sentences : [],
+    }),
+  onTtsPrepare: (to, data) =>
+    data && to.onTtsPrepare?.({ reqId: integer(data.reqId), text: text(data.text) }),
+}
+
+/** Calls the event's callback; the page also sends events that the app has no use for. */
+export function dispatchPageEvent({ type, data }: IframeMessage, to: ReaderBridgeCallbacks): void {
+  if (Object.hasOwn(DISPATCHERS, type)) DISPATCHERS[type](to, data as never)
 }
 
 function locationOf(data: ReaderLocation): ReaderLocation {
