@@ -92,7 +92,11 @@ export * from './study/dailyStats'
 export * from './study/dueForecast'
 export * from './study/fillerCandidates'
 export * from './study/newCards'
-export { buildRedistributedByDay, parseRedistributedIds } from './study/overdue'
+export {
+  buildRedistributedByDay,
+  getPostponedSetting,
+  parseRedistributedIds,
+} from './study/overdue'
 export * from './study/rating'
 export * from './study/reviewLog'
 export * from './study/todayReview'

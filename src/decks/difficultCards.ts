@@ -46,6 +46,9 @@ interface CardHistory {
   lastReviewAt: number
 }
 
+/** The home, the board and custom review ask for this many, so they share one cached ranking. */
+export const DIFFICULT_LIST_SIZE = 200
+
 const DIFFICULT_CACHE_TTL_MS = 600_000
 const RECENT_WINDOW_MS = 30 * DAY_MS
 const RECENT_WEIGHT_CAP = 0.6

@@ -26,7 +26,7 @@ async function startPhone(
 
 test('a newer build is offered once, outside of studying', async ({ page }) => {
   await startPhone(page)
-  await expect(heading(page, '闪卡')).toBeVisible()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
   await page.evaluate(() => {
     location.hash = '#/study'
   })
@@ -38,7 +38,7 @@ test('a newer build is offered once, outside of studying', async ({ page }) => {
   await page.getByRole('button', { name: '去下载' }).click()
   await expect(heading(page, '关于 Vantrel')).toBeVisible()
   await pressBack(page)
-  await expect(heading(page, '闪卡')).toBeVisible()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
 
   await page.reload()
   await page.waitForTimeout(4500)
@@ -77,9 +77,9 @@ test('the former edition leads to the guide until the user skips it', async ({ p
   await page.reload()
   await expect(heading(page, '迁移旧数据')).toBeVisible()
   await pressBack(page)
-  await expect(heading(page, '闪卡')).toBeVisible()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
   await page.reload()
-  await expect(heading(page, '闪卡')).toBeVisible()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
   await page.waitForTimeout(500)
   await expect(heading(page, '迁移旧数据')).toBeHidden()
 })

@@ -37,5 +37,5 @@ test('a browser that registers the worker opens the site offline, without privat
 
   await context.setOffline(true)
   await page.goto('/')
-  await expect(page.getByRole('heading', { name: '闪卡' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Vantrel' })).toBeVisible()
 })

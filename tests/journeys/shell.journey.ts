@@ -36,7 +36,7 @@ test('all tabs answer a tap and keep the bar', async ({ page }) => {
     ['阅读', '书架'],
     ['发现', '发现'],
     ['设置', '设置'],
-    ['闪卡', '闪卡'],
+    ['闪卡', 'Vantrel'],
   ] as const) {
     await tab(page, name).click()
     await expect(heading(page, title)).toBeVisible()

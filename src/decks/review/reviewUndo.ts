@@ -23,6 +23,18 @@ export function makeUndoEntry(
   return { kind, indexBefore: index, cardId, prefix, dateKey }
 }
 
+/** The pass as it was before the answer; not `restored` when the card has left it. */
+export function applyUndoEntry(
+  queue: readonly Card[],
+  { kind, indexBefore, cardId, prefix }: ReviewUndoEntry,
+): { cards: readonly Card[]; index: number; restored: boolean } {
+  if (kind === 'remember') return { cards: queue, index: indexBefore, restored: true }
+  const card = queue.find(({ id }) => id === cardId)
+  const cards = card ? [...prefix, card, ...queue.filter((other) => other !== card)] : queue
+  const index = Math.min(indexBefore, Math.max(0, cards.length - 1))
+  return { cards, index, restored: card !== undefined }
+}
+
 /** Where a rated card leaves the screen. */
 export function swipeSide(isAgain: boolean): 'left' | 'right' {
   return isAgain ? 'left' : 'right'

@@ -17,7 +17,6 @@ export const FORECAST_SNAP_DELAY_MS = 150
 /** The panel with the cards of one day. */
 export const DAY_PANEL_ROW_HEIGHT = 68
 export const DAY_PANEL_VIRTUALIZE_THRESHOLD = 80
-export const FORECAST_PANEL_CLOSE_MS = 260
 
 /** By the distance of a day from today. */
 export const FORECAST_BAR_COLORS: Readonly<Record<number, string>> = {

@@ -1,3 +1,11 @@
+import { dayRange } from '../../db/database'
+
+export interface HeatmapDay {
+  /** Day key. */
+  date: string
+  count: number
+}
+
 /** The rows of the map. */
 export const HEATMAP_WEEKDAY_LABELS = ['日', '一', '二', '三', '四', '五', '六']
 export const MONTH_LABELS = Array.from({ length: 12 }, (_, month) => `${month + 1}月`)
@@ -18,4 +26,19 @@ export function heatColor(count: number, largest: number): string {
   const share = count / Math.max(largest, 1)
   if (share >= 0.66) return 'var(--heat-4)'
   return share >= 0.33 ? 'var(--heat-3)' : 'var(--heat-2)'
+}
+
+/** Puts consecutive days into one column a week, Sunday at the top, and names the months. */
+export function layOutHeatmap(days: readonly HeatmapDay[]) {
+  const dateOf = ({ date }: HeatmapDay) => new Date(dayRange(date).start)
+  const leading = days[0] ? dateOf(days[0]).getDay() : 0
+  const cells = days.map((day, index) => ({
+    ...day,
+    column: Math.floor((leading + index) / 7),
+    row: (leading + index) % 7,
+  }))
+  const months = cells
+    .filter((cell) => dateOf(cell).getDate() === 1)
+    .map((cell) => ({ ...cell, label: MONTH_LABELS[dateOf(cell).getMonth()] }))
+  return { cells, months, weeks: Math.ceil((leading + days.length) / 7) }
 }

@@ -20,7 +20,7 @@ beforeAll(async () => {
   const root = createRoot(host)
   root.render(<App />)
   unmount = () => root.unmount()
-  await waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('闪卡'))
+  await waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('Vantrel'))
 })
 afterAll(() => unmount())
 beforeEach(async () => {

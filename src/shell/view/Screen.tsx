@@ -14,6 +14,7 @@ for (const { path, load } of [...TAB_PAGES, ...ROUTED_SCREENS]) {
 
 /** Draws what stands at a route. */
 export function Screen({ entry }: { entry: ScreenEntry }) {
+  if (entry.Component) return <entry.Component />
   const code = codes.get(entry.path)
   return code ? (
     <ScreenOnDemand code={code} />

@@ -1,15 +1,18 @@
 import type { ComponentType } from 'react'
+import { FlashcardHomePage } from '../../decks/home/FlashcardHomePage'
 import { ROUTES } from '../../platform/navigation/routes'
 
 /** What stands at a route: a screen whose code loads on demand, or the name of one still to come. */
 export type ScreenEntry = { path: string } & (
-  | { load: () => Promise<ComponentType>; title?: never }
-  | { title: string; load?: never }
+  | { load: () => Promise<ComponentType>; title?: never; Component?: never }
+  | { title: string; load?: never; Component?: never }
+  // Only the home comes with the main script: the first paint must not wait for another request.
+  | { Component: ComponentType; load?: never; title?: never }
 )
 
 /** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
 export const TAB_PAGES: readonly ScreenEntry[] = [
-  { path: ROUTES.flashcardHome, title: '闪卡' },
+  { path: ROUTES.flashcardHome, Component: FlashcardHomePage },
   { path: ROUTES.staging, title: '我的摘录' },
   {
     path: ROUTES.bookshelf,
@@ -26,14 +29,23 @@ export const TAB_PAGES: readonly ScreenEntry[] = [
 export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/deck/:id', title: '预览卡片' },
   { path: '/deck/:id/add', title: '添加单词' },
-  { path: '/decks', title: '牌组' },
+  {
+    path: '/decks',
+    load: async () => (await import('../../decks/list/DeckListPage')).DeckListPage,
+  },
   {
     path: '/study',
     load: async () => (await import('../../study/page/StudyPageRoute')).StudyPageRoute,
   },
-  { path: '/stats', title: '学习统计' },
-  { path: '/review-stats', title: '难词诊所' },
-  { path: '/custom-review', title: '难词复习' },
+  { path: '/stats', load: async () => (await import('../../decks/stats/StatsPage')).StatsPage },
+  {
+    path: '/review-stats',
+    load: async () => (await import('../../decks/review/ReviewStatsPage')).ReviewStatsPage,
+  },
+  {
+    path: '/custom-review',
+    load: async () => (await import('../../decks/review/CustomReviewPage')).CustomReviewPage,
+  },
   {
     path: '/settings/study',
     load: async () => (await import('../../settings/study/StudySettingsPage')).StudySettingsPage,

@@ -1,17 +1,10 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  type RefObject,
-  useEffect,
-  useRef,
-  useState,
-} from 'react'
-import { createPortal } from 'react-dom'
+import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { getCurrentPath, subscribeRoute } from '../../platform/navigation/routeStore'
 import { Icon, type IconName } from '../look/Icon'
 import { IconButton } from './Button'
-import { stopping, useModalFocus } from './modalFocus'
+import { Menu, placeMenu } from './Menu'
+import { stopping } from './modalFocus'
 import { useLeaving } from './motion'
 
 const MENU_CLOSE_DELAY_MS = 160
@@ -64,24 +57,18 @@ export function MoreMenuButton({ items }: { items: readonly MenuItem[] }) {
           setOpen(!open)
         }}
       />
-      {drawn &&
-        !dropped &&
-        createPortal(
-          <>
-            <div className="menu-backdrop" aria-hidden="true" onClick={stopping(close)} />
-            <MenuPanel
-              btnRef={btnRef}
-              items={items}
-              closing={leaving}
-              onClose={close}
-              onItemClick={(item) => {
-                drop()
-                setTimeout(item.onClick, ITEM_DELAY_MS)
-              }}
-            />
-          </>,
-          document.body,
-        )}
+      {drawn && !dropped && (
+        <MenuPanel
+          btnRef={btnRef}
+          items={items}
+          closing={leaving}
+          onClose={close}
+          onItemClick={(item) => {
+            drop()
+            setTimeout(item.onClick, ITEM_DELAY_MS)
+          }}
+        />
+      )}
     </>
   )
 }
@@ -95,23 +82,9 @@ interface MenuPanelProps {
 }
 
 function MenuPanel({ btnRef, items, onItemClick, closing, onClose }: MenuPanelProps) {
-  const [place] = useState(() => placeMenu(btnRef.current, items.length))
-  const panelRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(panelRef, !closing, onClose)
+  const [place] = useState(() => placeAtColumnEdge(btnRef.current, items.length))
   return (
-    <div
-      ref={panelRef}
-      className="menu"
-      role="menu"
-      aria-label="更多选项"
-      tabIndex={-1}
-      style={place}
-      data-leaving={closing ? '' : undefined}
-      onKeyDown={(event) => {
-        goToNextItem(event)
-        onKeyDown(event)
-      }}
-    >
+    <Menu label="更多选项" place={place} closing={closing} onClose={onClose}>
       {items.map((item) => (
         <button
           key={item.label}
@@ -125,39 +98,13 @@ function MenuPanel({ btnRef, items, onItemClick, closing, onClose }: MenuPanelPr
           {item.count !== undefined && item.count > 0 && <small>{item.count}</small>}
         </button>
       ))}
-    </div>
+    </Menu>
   )
 }
 
-/** The arrow keys go round the items. */
-function goToNextItem(event: KeyboardEvent<HTMLElement>): void {
-  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
-  event.preventDefault()
-  const items = [...event.currentTarget.querySelectorAll('button')]
-  const at = items.indexOf(document.activeElement as HTMLButtonElement)
-  const next = event.key === 'ArrowDown' ? (at + 1) % items.length : Math.max(at, 0) - 1
-  items.at(next)?.focus()
-}
-
-const WIDTH = 140
-const ITEM_HEIGHT = 36
-const EDGE = 8
-const GAP = 14
-
-/** Below the button at the page column's right edge; above it when there is no room below. */
-function placeMenu(button: HTMLElement | null, itemCount: number): CSSProperties {
-  const box = button?.getBoundingClientRect() ?? new DOMRect()
-  const height = itemCount * ITEM_HEIGHT + 8
-  const right = columnRight(button) ?? box.right
-  const left = Math.min(Math.max(right - WIDTH, EDGE), window.innerWidth - EDGE - WIDTH)
-
-  let top = box.bottom + GAP
-  const overflow = top + height - window.innerHeight
-  if (overflow > 0) {
-    const above = box.top - GAP - height
-    top = above >= EDGE ? above : Math.max(EDGE, top - overflow - EDGE)
-  }
-  return { left, top }
+function placeAtColumnEdge(button: HTMLElement | null, itemCount: number): CSSProperties {
+  const { top, bottom, right } = button?.getBoundingClientRect() ?? new DOMRect()
+  return placeMenu({ top, bottom, right: columnRight(button) ?? right }, itemCount)
 }
 
 function columnRight(button: HTMLElement | null): number | null {

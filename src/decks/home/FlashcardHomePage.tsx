@@ -1,0 +1,164 @@
+import { type CSSProperties, useCallback, useRef, useState } from 'react'
+import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { useIdleTask } from '../../platform/prefetch/useIdleTask'
+import { Button } from '../../ui/controls/Button'
+import { SkeletonBlock } from '../../ui/skeletons/blocks'
+import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { HomeSkeleton } from '../../ui/skeletons/tabPages'
+import { useDelayedFlag } from '../../utils/useDelayedFlag'
+import { useTodayKey } from '../../utils/useTodayKey'
+import { useDecks } from '../list/useDecks'
+import { CollapsedTaskBar } from './CollapsedTaskBar'
+import { DeckCoverCard } from './DeckCoverCard'
+import { HandedOverPack } from './HandedOverPack'
+import { HomeHeader } from './HomeHeader'
+import { HomeInfoPanel } from './HomeInfoPanel'
+import { activeTotals, coverDeckOf, type DeckTotals, homeStartButtonState } from './homeDeck'
+import { useCollapsingHeader } from './useCollapsingHeader'
+import { useDeckCover } from './useDeckCover'
+import './home.css'
+
+const FORCED_SHOW_MS = 8000
+const MIN_SKELETON_MS = 750
+const WARM_UP_DELAY_MS = 2500
+const FROM_HOME = { state: { from: ROUTES.flashcardHome } }
+
+/** The first tab. It is part of the main script, so what it needs only later is imported then. */
+export function FlashcardHomePage() {
+  const inView = useIsCurrentPath(ROUTES.flashcardHome)
+  const decks = useDecks(inView)
+  const deck = coverDeckOf(decks, useTodayKey())
+  const totals = activeTotals(decks)
+  const cover = useDeckCover(deck?.name)
+
+  const [panelReady, setPanelReady] = useState(false)
+  const [skeletonShown, setSkeletonShown] = useState(false)
+  const showContent = useShowContent(decks.statsReady && cover.settled && panelReady, inView)
+  useIdleTask({ enabled: decks.ready && inView, delayMs: WARM_UP_DELAY_MS, run: warmUpStatistics })
+
+  const rootRef = useRef<HTMLDivElement>(null)
+  const scrollRef = useRef<HTMLElement>(null)
+  const taskBarRef = useRef<HTMLDivElement>(null)
+  const grabberRef = useRef<HTMLButtonElement>(null)
+  const [collapsed, setCollapsed] = useState(true)
+  const { touchHandlers, isTouchRecent, toggle } = useCollapsingHeader({
+    collapsed,
+    setCollapsed: useCallback((collapses) => {
+      setCollapsed(collapses)
+      if (!collapses) scrollRef.current?.scrollTo(0, 0)
+    }, []),
+    rootRef,
+    taskBarRef,
+    tapTargetRef: grabberRef,
+  })
+  const coverState = collapsed ? 'collapsed' : 'expanded'
+
+  return (
+    <div
+      ref={rootRef}
+      className="page home"
+      data-cover={deck ? coverState : 'none'}
+      style={{ '--deck-h': cover.hue } as CSSProperties}
+    >
+      <HomeHeader inverted={deck !== null && !collapsed && inView} />
+      <main ref={scrollRef} className="scroll-view home-scroll" {...touchHandlers}>
+        <SkeletonGate
+          silent
+          ready={showContent}
+          className="home-content"
+          skeleton={<HomeSkeleton />}
+          minVisibleMs={MIN_SKELETON_MS}
+          onSkeletonChange={setSkeletonShown}
+        >
+          {deck && (
+            <div className="home-stage">
+              <DeckCoverCard
+                inert={collapsed}
+                deckName={deck.name}
+                totals={totals}
+                image={cover.image}
+                onOpen={() => openDeck(deck.id)}
+              />
+              <CollapsedTaskBar
+                ref={taskBarRef}
+                inert={!collapsed}
+                deckName={deck.name}
+                totals={totals}
+                coverUrl={cover.image?.src}
+                onExpand={() => toggle(false)}
+              />
+            </div>
+          )}
+          <div className="home-sheet">
+            {deck && (
+              <button
+                ref={grabberRef}
+                type="button"
+                className="home-grabber"
+                aria-label={collapsed ? '展开封面' : '收起封面'}
+                aria-expanded={!collapsed}
+                onClick={() => isTouchRecent() || toggle()}
+              >
+                <i className="grabber" />
+              </button>
+            )}
+            <HomeInfoPanel
+              primaryReady={decks.ready}
+              inView={inView}
+              onReadyChange={setPanelReady}
+            />
+          </div>
+        </SkeletonGate>
+      </main>
+      <div className="home-start">
+        {showContent && !skeletonShown ? (
+          <StartButton hasDeck={deck !== null} totals={totals} />
+        ) : (
+          <SkeletonBlock w="100%" h={50} r="var(--radius-full)" />
+        )}
+      </div>
+      <HandedOverPack />
+    </div>
+  )
+}
+
+function StartButton({ hasDeck, totals }: { hasDeck: boolean; totals: DeckTotals }) {
+  const { label, disabled, action } = homeStartButtonState({
+    ...totals,
+    hasDeck,
+    total: totals.totalCount,
+  })
+  const start = () => navigateTo(action === 'study' ? ROUTES.studyAll : ROUTES.decks, FROM_HOME)
+  return (
+    <Button look="primary" block disabled={disabled} onClick={start}>
+      {label}
+    </Button>
+  )
+}
+
+/** True for good once everything has arrived, or once the user has waited too long for it. */
+function useShowContent(ready: boolean, inView: boolean): boolean {
+  const [shown, setShown] = useState(false)
+  const overdue = useDelayedFlag(!shown && inView, FORCED_SHOW_MS)
+  if (!shown && (ready || overdue)) setShown(true)
+  return shown
+}
+
+async function openDeck(deckId: number): Promise<void> {
+  await import('../deck/deckCardsCache')
+    .then(({ prefetchDeckCards }) => prefetchDeckCards(deckId))
+    .catch(logWarmUpFailure)
+  navigateTo(ROUTES.deck(deckId), FROM_HOME)
+}
+
+function warmUpStatistics(): void {
+  import('../stats/studyStats')
+    .then(({ studyStatsCache }) => studyStatsCache.prefetch(undefined))
+    .catch(logWarmUpFailure)
+}
+
+/** The screen loads its data itself then. */
+function logWarmUpFailure(error: unknown): void {
+  console.warn('[FlashcardHomePage] 预热失败（忽略）', error)
+}

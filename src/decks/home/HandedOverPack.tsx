@@ -1,0 +1,32 @@
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { clearPendingCardPack, onCardPackFile } from '../../platform/incomingFiles/fileBus'
+import { useCloseOnRouteChange } from '../../platform/navigation/closeOnRouteChange'
+import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
+
+const ApkgImportDialog = lazy(async () => ({
+  default: (await import('../pack/ApkgImportDialog')).ApkgImportDialog,
+}))
+
+/** Opens the import dialog for a card pack that was opened with the app. */
+export function HandedOverPack() {
+  const [pack, setPack] = useState<{ file: File; name: string } | null>(null)
+  useEffect(() => onCardPackFile((file, name) => setPack({ file, name })), [])
+  const close = () => {
+    setPack(null)
+    clearPendingCardPack()
+  }
+  useCloseOnOverlayEvent(pack !== null, close)
+  useCloseOnRouteChange(pack !== null, close)
+  return (
+    pack && (
+      <Suspense>
+        <ApkgImportDialog
+          open
+          externalFile={pack.file}
+          externalFileName={pack.name}
+          onClose={close}
+        />
+      </Suspense>
+    )
+  )
+}

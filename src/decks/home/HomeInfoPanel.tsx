@@ -1,0 +1,148 @@
+import { type ReactNode, useEffect } from 'react'
+import { getDailyStats } from '../../db/database'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { Cover } from '../../ui/Cover'
+import { Sparkline } from '../../ui/charts/Sparkline'
+import { Icon, type IconName } from '../../ui/look/Icon'
+import { SkeletonBlock } from '../../ui/skeletons/blocks'
+import { useTodayKey } from '../../utils/useTodayKey'
+import { useVocabSummary } from '../../vocab/useVocabSummary'
+import { useWeekVocabSeries } from '../../vocab/useWeekVocabSeries'
+import { DIFFICULT_LIST_SIZE, useDifficultCards } from '../difficultCards'
+import { StreakRow } from './StreakRow'
+import { useStudyStreak } from './studyStreak'
+import { useCoverImage } from './useCoverImage'
+import { type LastReadingProgress, useLastReadingProgress } from './useLastReadingProgress'
+import './homeInfo.css'
+
+interface HomeInfoPanelProps {
+  /** The decks are known; nothing is read before that. */
+  primaryReady: boolean
+  /** Whole tables are read again only while the home is in view, not at every rating. */
+  inView: boolean
+  /** Told whether everything on the panel has arrived. */
+  onReadyChange: (ready: boolean) => void
+}
+
+/** The lower half of the home: streak, three figures and the book read last. */
+export function HomeInfoPanel({ primaryReady, inView, onReadyChange }: HomeInfoPanelProps) {
+  const following = primaryReady && inView
+  const streak = useStudyStreak(following)
+  const vocab = useVocabSummary(following)
+  const difficult = useDifficultCards(DIFFICULT_LIST_SIZE, following)
+  const series = useWeekVocabSeries()
+  const week = useWeekTotals(primaryReady)
+  const reading = useLastReadingProgress(primaryReady)
+  const cover = useCoverImage(reading?.book.cover)
+
+  const ready =
+    [streak, vocab, difficult, week].every(Boolean) &&
+    [series, reading, cover].every((answer) => answer !== undefined)
+  useEffect(() => onReadyChange(ready), [ready, onReadyChange])
+
+  const hardest = difficult?.[0]
+  const change = series?.netChange ?? 0
+  return (
+    <>
+      <StreakRow streak={vocab && streak} />
+      <div className="inset-grouped home-facts">
+        <Fact icon="layers" name="词汇量" label="查看词汇量档案" to={ROUTES.vocabularyProfile}>
+          {vocab &&
+            (vocab.hasBaseline ? (
+              <>
+                <span className="home-trend" data-falling={change < 0}>
+                  {change !== 0 && `7日 ${change > 0 ? '+' : ''}${change}`}
+                  <Sparkline values={series?.points.map(({ value }) => value) ?? []} />
+                </span>
+                <b>{vocab.totalKnown.toLocaleString()}</b>
+              </>
+            ) : (
+              '测一测你的词汇量'
+            ))}
+        </Fact>
+        <Fact icon="target" name="最困难" label="查看难词诊所" to={ROUTES.reviewStats}>
+          {difficult &&
+            (hardest ? (
+              <>
+                <b className="one-line" lang="en">
+                  {hardest.front}
+                </b>
+                <span>重来 {hardest.again} 次</span>
+              </>
+            ) : (
+              <span className="home-fact-hint">
+                <span className="phrase">这里收录你最常错的词，</span>
+                <span className="phrase">学习卡片即可解锁</span>
+              </span>
+            ))}
+        </Fact>
+        <Fact icon="clock" name="近 7 天" label="查看学习统计" to={ROUTES.stats}>
+          {week && (
+            <>
+              <b>{week.total}</b> 张 · {week.days} 天
+            </>
+          )}
+        </Fact>
+      </div>
+      {reading && <ContinueReading {...reading} />}
+    </>
+  )
+}
+
+interface FactProps {
+  icon: IconName
+  name: string
+  label: string
+  to: string
+  /** Null while the value loads. */
+  children: ReactNode
+}
+
+function Fact({ icon, name, label, to, children }: FactProps) {
+  return (
+    <button type="button" className="row" aria-label={label} onClick={() => navigateTo(to)}>
+      <Icon name={icon} size={20} className="muted" />
+      <span className="sec">{name}</span>
+      <span className="home-fact-value num">{children ?? <SkeletonBlock w={72} h={16} />}</span>
+      <Icon name="chevron" className="chevron" />
+    </button>
+  )
+}
+
+function ContinueReading({ book, percentage }: LastReadingProgress) {
+  const open = () =>
+    navigateTo(ROUTES.epubReader(book.id), { state: { from: ROUTES.flashcardHome } })
+  return (
+    <button
+      type="button"
+      className="home-reading"
+      aria-label={`继续阅读 ${book.title}`}
+      onClick={open}
+    >
+      <Cover src={book.cover} title={book.title} />
+      <span className="row-main">
+        <b className="home-reading-title t-title" lang="en">
+          {book.title}
+        </b>
+        <span className="t-sub muted">读到 {Math.round(percentage * 100)}% · 继续阅读</span>
+      </span>
+      <Icon name="chevron" className="chevron" />
+    </button>
+  )
+}
+
+/** The cards studied in the last seven days, and on how many of those days. */
+function useWeekTotals(enabled: boolean): { total: number; days: number } | null {
+  return useLiveStoreQuery(
+    async () => {
+      if (!enabled) return null
+      const studied = (await getDailyStats(7)).filter(({ totalLearned }) => totalLearned > 0)
+      const total = studied.reduce((sum, { totalLearned }) => sum + totalLearned, 0)
+      return { total, days: studied.length }
+    },
+    [enabled, useTodayKey()],
+    null,
+  )
+}

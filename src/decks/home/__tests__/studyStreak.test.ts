@@ -1,0 +1,62 @@
+import 'fake-indexeddb/auto'
+import { afterEach, expect, test, vi } from 'vitest'
+import { addDays, dateKey, db, SEC_PER_DAY, upsertReadingTime } from '../../../db/database'
+import { computeStudyStreak, getStudyStreak } from '../studyStreak'
+
+const NEW_YEAR = new Date(2025, 0, 1, 0, 30).getTime()
+const MINUTE = 60_000
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
+
+function streakOf(daysAgo: number[], { now = NEW_YEAR, interval = SEC_PER_DAY + 1, minutes = 5 }) {
+  const times = daysAgo.map((days) => addDays(now, -days))
+  const reviews = times.flatMap((reviewAt) => Array(5).fill({ interval, reviewAt }))
+  const sessions = times.map((time) => ({ dateKey: dateKey(time), totalMs: minutes * MINUTE }))
+  return computeStudyStreak(new Map(reviews.entries()), sessions, now)
+}
+
+test.each([
+  ['a run across the new year', [0, 1, 2], {}, 3, 3],
+  ['a run that today may still extend', [1, 2, 4, 5, 6], {}, 2, 3],
+  ['a run that ended before yesterday', [2, 3], {}, 0, 2],
+  ['intervals of exactly one day', [0], { interval: SEC_PER_DAY }, 0, 0],
+  ['too little reading', [0], { minutes: 4.9 }, 0, 0],
+])('%s', (_, daysAgo, options, current, longest) => {
+  expect(streakOf(daysAgo, options)).toMatchObject({ current, longest })
+})
+
+test('a clock change does not break a streak', () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  expect(streakOf([0, 1, 2], { now: new Date(2024, 2, 11, 0, 30).getTime() })).toMatchObject({
+    current: 3,
+    longest: 3,
+    recent7: [false, false, false, false, true, true, true],
+  })
+})
+
+test('the cached streak follows reading within one session row, and midnight', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NEW_YEAR })
+  const log = { ease: 3, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2.5 }
+  await db.revlogs.bulkAdd(
+    [1, 1, 2, 3, 4, 5].map((cardId) => ({ ...log, cardId, reviewAt: NEW_YEAR })),
+  )
+  const read = () =>
+    upsertReadingTime(1, [
+      { dateKey: '2025-01-01', hour: 0, deltaMs: 3 * MINUTE, isNewSession: false },
+    ])
+  await read()
+  const unfinished = await getStudyStreak()
+  expect(unfinished.todayProgress).toEqual({
+    cardsLearned: 5,
+    readingMinutes: 3,
+    streakComplete: false,
+  })
+  expect(await getStudyStreak()).toBe(unfinished)
+  await read()
+  expect(await getStudyStreak()).toMatchObject({ current: 1, todayActive: true })
+  vi.setSystemTime(addDays(NEW_YEAR, 1))
+  expect(await getStudyStreak()).toMatchObject({ current: 1, todayActive: false })
+})

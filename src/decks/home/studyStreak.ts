@@ -1,0 +1,141 @@
+import {
+  addDays,
+  dateKey,
+  dayRange,
+  db,
+  forEachRevlogBatch,
+  type ReadingSession,
+  type RevlogEntry,
+  SEC_PER_DAY,
+  startOfDay,
+} from '../../db/database'
+import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
+import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
+import { previousDateKey } from '../../utils/days'
+import { useTodayKey } from '../../utils/useTodayKey'
+
+/** A streak day is one on which both the card goal and the reading goal were met. */
+export interface StudyStreak {
+  /** Ends today, or yesterday while today's goals are still open. */
+  current: number
+  longest: number
+  /** Six days ago first, today last. */
+  recent7: boolean[]
+  todayActive: boolean
+  todayProgress: DayProgress
+}
+
+interface DayProgress {
+  cardsLearned: number
+  readingMinutes: number
+  streakComplete: boolean
+}
+
+type LatestReview = Pick<RevlogEntry, 'interval' | 'reviewAt'>
+type ReadingTime = Pick<ReadingSession, 'dateKey' | 'totalMs'>
+
+export const STREAK_MIN_CARDS = 5
+export const STREAK_MIN_READING_MINUTES = 5
+const STREAK_LOOKBACK_DAYS = 365
+
+const cache = createKeyedPrefetchCache({
+  name: 'studyStreak',
+  keyOf: (today: string) => today,
+  // A day's reading time grows inside one row, which the watermark doesn't see.
+  stampOf: async (today) => {
+    const [watermark, sessions] = await Promise.all([
+      streakWatermark(),
+      db.readingSessions.where('dateKey').equals(today).toArray(),
+    ])
+    return `${watermark}:${readingMsByDay(sessions).get(today)}`
+  },
+  load: async () => {
+    const [reviews, sessions] = await Promise.all([
+      latestReviewPerCard(),
+      db.readingSessions.toArray(),
+    ])
+    return computeStudyStreak(reviews, sessions)
+  },
+  ttlMs: Number.POSITIVE_INFINITY,
+  maxSlots: 1,
+})
+
+export function getStudyStreak(): Promise<StudyStreak> {
+  return cache.getFresh(dateKey(Date.now()))
+}
+
+/** Follows reviews, reading and the date; without `enabled` only what is cached, or null. */
+export function useStudyStreak(enabled = true): StudyStreak | null {
+  return useCachedLiveValue(cache, useTodayKey(), enabled)
+}
+
+/** A card counts as learned on the day of its latest review, if that gave it more than a day. */
+export function computeStudyStreak(
+  reviews: ReadonlyMap<number, LatestReview>,
+  sessions: readonly ReadingTime[],
+  now = Date.now(),
+): StudyStreak {
+  const cardsByDay = new Map<string, number>()
+  for (const { interval, reviewAt } of reviews.values()) {
+    if (interval <= SEC_PER_DAY) continue
+    const day = dateKey(reviewAt)
+    cardsByDay.set(day, (cardsByDay.get(day) ?? 0) + 1)
+  }
+  const readingByDay = readingMsByDay(sessions)
+  const progressOn = (day: string): DayProgress => {
+    const cardsLearned = cardsByDay.get(day) ?? 0
+    const readingMinutes = (readingByDay.get(day) ?? 0) / 60_000
+    const streakComplete =
+      cardsLearned >= STREAK_MIN_CARDS && readingMinutes >= STREAK_MIN_READING_MINUTES
+    return { cardsLearned, readingMinutes, streakComplete }
+  }
+  const days = new Set([...cardsByDay.keys()].filter((day) => progressOn(day).streakComplete))
+  const todayProgress = progressOn(dateKey(now))
+  return {
+    ...streakRuns(days, now),
+    recent7: [6, 5, 4, 3, 2, 1, 0].map((daysAgo) => days.has(dayBefore(now, daysAgo))),
+    todayActive: todayProgress.streakComplete,
+    todayProgress,
+  }
+}
+
+function streakRuns(days: ReadonlySet<string>, now: number) {
+  const first = days.has(dateKey(now)) ? 0 : 1
+  let daysAgo = first
+  while (daysAgo < STREAK_LOOKBACK_DAYS && days.has(dayBefore(now, daysAgo))) daysAgo++
+
+  let longest = 0
+  let run = 0
+  for (const day of [...days].sort()) {
+    run = days.has(previousDateKey(dayRange(day).start)) ? run + 1 : 1
+    longest = Math.max(longest, run)
+  }
+  return { current: daysAgo - first, longest }
+}
+
+function dayBefore(now: number, daysAgo: number): string {
+  return dateKey(addDays(startOfDay(now), -daysAgo))
+}
+
+function readingMsByDay(sessions: readonly ReadingTime[]): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const { dateKey: day, totalMs } of sessions) {
+    if (totalMs > 0) sums.set(day, (sums.get(day) ?? 0) + totalMs)
+  }
+  return sums
+}
+
+async function latestReviewPerCard(): Promise<Map<number, LatestReview>> {
+  const latest = new Map<number, LatestReview>()
+  await forEachRevlogBatch((logs) => {
+    for (const { cardId, interval, reviewAt } of logs) {
+      const known = latest.get(cardId)
+      if (!known || reviewAt > known.reviewAt) latest.set(cardId, { interval, reviewAt })
+    }
+  })
+  return latest
+}
+
+async function streakWatermark(): Promise<string> {
+  return (await Promise.all([db.revlogs.count(), db.readingSessions.count()])).join(':')
+}

@@ -1,0 +1,167 @@
+import { useState } from 'react'
+import {
+  type Deck,
+  deleteDeck,
+  getAllShelfEntries,
+  isSwitchableDeck,
+  setActiveWordbookId,
+} from '../../db/database'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { Button, IconButton } from '../../ui/controls/Button'
+import type { MenuAnchor } from '../../ui/controls/Menu'
+import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { type ToastOptions, useToast } from '../../ui/controls/useToast'
+import { DeckListSkeleton } from '../../ui/skeletons/cards'
+import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { NewWordbookForm } from '../../words/wordbook/NewWordbookForm'
+import { ApkgImportDialog } from '../pack/ApkgImportDialog'
+import { DeckGroupNote } from './DeckGroupNote'
+import { DeckGroupTabs } from './DeckGroupTabs'
+import { DeckListRow } from './DeckListRow'
+import { DeckRowMenu } from './DeckRowMenu'
+import { type DeckGroup, firstFilledGroup, groupDecks } from './deckGroups'
+import { ImportProgressButton } from './ImportProgressButton'
+import { RenameWordbookDialog } from './RenameWordbookDialog'
+import { useDecks } from './useDecks'
+import './deckList.css'
+
+type Overlay =
+  | { kind: 'menu'; deck: Deck; anchor: MenuAnchor }
+  | { kind: 'rename'; deck: Deck }
+  | { kind: 'newWordbook' | 'import' }
+
+const FROM_DECKS = { state: { from: ROUTES.decks } }
+
+/** The root decks in three groups: those of books, imported packs and the user's wordbooks. */
+export function DeckListPage() {
+  const { decks, tree, cardCounts, ready, activeWordbook } = useDecks()
+  const covers = useLiveStoreQuery(readCoversByTitle, [], undefined)
+  const [chosenGroup, setChosenGroup] = useState<DeckGroup>()
+  const [expandedId, setExpandedId] = useState<number | null>(null)
+  const [overlay, setOverlay] = useState<Overlay | null>(null)
+  const closeOverlay = () => setOverlay(null)
+  const { notify, switchTo, remove } = useDeckActions()
+  useHardwareBack(ROUTES.flashcardHome, () => {
+    if (overlay || expandedId === null) return false
+    setExpandedId(null)
+    return true
+  })
+
+  const groups = groupDecks(tree)
+  const group = chosenGroup ?? firstFilledGroup(groups)
+  const openDeck = (deckId: number) => navigateTo(ROUTES.deck(deckId), FROM_DECKS)
+
+  function menuOf(deck: Deck, anchor: MenuAnchor) {
+    const wordbookActions = deck.source === 'custom' && {
+      onAddWords: () => navigateTo(ROUTES.addWords(deck.id), FROM_DECKS),
+      onRename: () => setOverlay({ kind: 'rename', deck }),
+    }
+    return (
+      <DeckRowMenu
+        anchor={anchor}
+        isActiveDeck={deck.id === activeWordbook?.id}
+        onViewCards={() => openDeck(deck.id)}
+        onSwitch={isSwitchableDeck(deck) ? () => switchTo(deck) : undefined}
+        onDelete={() => remove(deck)}
+        onClose={closeOverlay}
+        {...wordbookActions}
+      />
+    )
+  }
+
+  return (
+    <div className="page">
+      <SubPageHeader title="我的牌组" onBack={() => navigateTo(ROUTES.flashcardHome)}>
+        {activeWordbook && (
+          <Button look="plain" small onClick={() => switchTo(null)}>
+            全部书籍
+          </Button>
+        )}
+        <ImportProgressButton />
+      </SubPageHeader>
+      <DeckGroupTabs groups={groups} current={group} onChoose={setChosenGroup} />
+      <SkeletonGate route ready={ready} className="page-gate" skeleton={<DeckListSkeleton />}>
+        <main className="page-body">
+          <div className="page-column deck-list">
+            {ready && (
+              <DeckGroupNote
+                group={group}
+                hasRows={groups[group].length > 0}
+                hasDecks={decks.length > 0}
+              />
+            )}
+            <ul>
+              {groups[group].map((root) => {
+                const { deck } = root
+                const expanded = deck.id === expandedId
+                return (
+                  <DeckListRow
+                    key={deck.id}
+                    root={root}
+                    cardCounts={cardCounts}
+                    coverUrl={group === 'book' ? covers?.get(deck.name) : undefined}
+                    isExpandable={group === 'import' && root.children.length > 0}
+                    expanded={expanded}
+                    onToggleExpand={() => setExpandedId(expanded ? null : deck.id)}
+                    onOpen={openDeck}
+                    onMenu={(anchor) => setOverlay({ kind: 'menu', deck, anchor })}
+                  />
+                )
+              })}
+            </ul>
+          </div>
+        </main>
+      </SkeletonGate>
+      {ready && group !== 'book' && (
+        <IconButton
+          className="deck-list-add"
+          icon={group === 'custom' ? 'plus' : 'import'}
+          label={group === 'custom' ? '新建词书' : '导入卡包'}
+          onClick={() => setOverlay({ kind: group === 'custom' ? 'newWordbook' : 'import' })}
+        />
+      )}
+
+      {overlay?.kind === 'menu' && menuOf(overlay.deck, overlay.anchor)}
+      {overlay?.kind === 'rename' && (
+        <RenameWordbookDialog
+          deck={overlay.deck}
+          onRenamed={(name) => notify(`已重命名为「${name}」`)}
+          onClose={closeOverlay}
+        />
+      )}
+      <NewWordbookForm
+        open={overlay?.kind === 'newWordbook'}
+        onCreated={({ name }) => notify(`已创建「${name}」`)}
+        onClose={closeOverlay}
+      />
+      <ApkgImportDialog open={overlay?.kind === 'import'} onClose={closeOverlay} />
+    </div>
+  )
+}
+
+/** The list's writes, each reported once it has succeeded or failed. */
+function useDeckActions() {
+  const toast = useToast()
+  const notify = (message: string, tone?: ToastOptions['tone']) =>
+    toast.show(message, { anchor: 'center', tone })
+  const reportFailure = (message: string) => (error: unknown) => {
+    console.error('[DeckListPage]', error)
+    notify(message, 'error')
+  }
+  return {
+    notify,
+    switchTo: (wordbook: Deck | null) =>
+      setActiveWordbookId(wordbook?.id ?? null).then(
+        () => notify(wordbook ? `已切换到「${wordbook.name}」` : '已切回全部书籍'),
+        reportFailure('切换失败，请重试'),
+      ),
+    remove: (deck: Deck) => deleteDeck(deck.id).catch(reportFailure('删除失败，请重试')),
+  }
+}
+
+async function readCoversByTitle(): Promise<Map<string, string>> {
+  return new Map((await getAllShelfEntries()).map(({ title, cover }) => [title, cover]))
+}

@@ -1,0 +1,124 @@
+import { useEffect, useState } from 'react'
+import { type Card, type ForecastDayCard, fetchForecastDayCards } from '../../db/database'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { ROUTES } from '../../platform/navigation/routes'
+import { IconButton } from '../../ui/controls/Button'
+import { Sheet } from '../../ui/controls/Sheet'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { VirtualList } from '../../ui/controls/VirtualList'
+import { repeat } from '../../ui/skeletons/blocks'
+import { CardDetailSheet } from '../card/CardDetailSheet'
+import { ForecastBarSelector } from './ForecastBarSelector'
+import { ForecastCardRow, ForecastRowSkeleton } from './ForecastCardRow'
+import { DAY_PANEL_ROW_HEIGHT, DAY_PANEL_VIRTUALIZE_THRESHOLD } from './forecastBars'
+import type { ForecastDay } from './studyStats'
+import './forecast.css'
+
+interface ForecastDayPanelProps {
+  days: readonly ForecastDay[]
+  initialDateKey: string
+  /** Called when the panel has slid out. */
+  onClose: () => void
+}
+
+interface DayRows {
+  dateKey: string
+  rows: ForecastDayCard[]
+}
+
+/** The cards that fall due on one of the next days. */
+export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayPanelProps) {
+  const [open, setOpen] = useState(true)
+  const [day, setDay] = useState(days.find(({ dateKey }) => dateKey === initialDateKey) ?? days[0]!)
+  const [card, setCard] = useState<Card | null>(null)
+  const loaded = useDayRows(day.dateKey)
+  const close = () => setOpen(false)
+  useHardwareBack(
+    ROUTES.flashcardHome,
+    () => {
+      close()
+      return true
+    },
+    card === null,
+  )
+
+  const isStale = loaded !== null && loaded.dateKey !== day.dateKey
+  const redistributed = loaded?.rows.filter((row) => row.redistributed).length ?? 0
+  return (
+    <>
+      <Sheet
+        open={open}
+        title="未来到期"
+        className="forecast-panel"
+        header={
+          <div className="forecast-panel-head">
+            <h2 className="sheet-title">未来到期</h2>
+            <IconButton soft icon="close" size={16} label="关闭" onClick={close} />
+          </div>
+        }
+        dragToClose
+        closeOnBack={false}
+        onClose={close}
+        onClosed={onClose}
+      >
+        <div className="forecast-summary" data-stale={isStale}>
+          <h3 className="t-title">
+            {day.dateLabel}
+            {loaded && <span className="pill">{loaded.rows.length} 张</span>}
+          </h3>
+          <p>
+            <span>预计复习 · 按当前学习进度</span>
+            {!isStale && redistributed > 0 && (
+              <span>
+                <i className="dot" />
+                其中 {redistributed} 张由逾期卡片分摊而来
+              </span>
+            )}
+          </p>
+        </div>
+        <div className="forecast-rows" inert={isStale}>
+          {loaded ? (
+            <DayList key={loaded.dateKey} rows={loaded.rows} onOpen={setCard} />
+          ) : (
+            repeat(3, (row) => <ForecastRowSkeleton key={row} />)
+          )}
+        </div>
+        <ForecastBarSelector days={days} selectedDateKey={day.dateKey} onSelect={setDay} />
+      </Sheet>
+      <CardDetailSheet card={card} hideEdit onClose={() => setCard(null)} />
+    </>
+  )
+}
+
+function DayList({ rows, onOpen }: { rows: ForecastDayCard[]; onOpen: (card: Card) => void }) {
+  if (rows.length === 0) return <StateMessage icon="clock" title="这一天没有待复习卡片" />
+  const render = (row: ForecastDayCard) => (
+    <ForecastCardRow key={row.card.id} row={row} onOpen={onOpen} />
+  )
+  return rows.length > DAY_PANEL_VIRTUALIZE_THRESHOLD ? (
+    <VirtualList
+      items={rows}
+      itemHeight={DAY_PANEL_ROW_HEIGHT}
+      keyExtractor={({ card }) => card.id}
+      render={render}
+    />
+  ) : (
+    <div className="scroll-view">{rows.map(render)}</div>
+  )
+}
+
+/** The rows of the day that was loaded last, which stay until those of `dateKey` have arrived. */
+function useDayRows(dateKey: string): DayRows | null {
+  const [loaded, setLoaded] = useState<DayRows | null>(null)
+  useEffect(() => {
+    let isCurrent = true
+    fetchForecastDayCards(dateKey).then(
+      (rows) => isCurrent && setLoaded({ dateKey, rows }),
+      (error) => console.error('[ForecastDayPanel]', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [dateKey])
+  return loaded
+}

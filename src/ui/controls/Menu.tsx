@@ -1,0 +1,72 @@
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { stopping, useModalFocus } from './modalFocus'
+
+export type MenuAnchor = Pick<DOMRect, 'top' | 'right' | 'bottom'>
+
+interface MenuProps {
+  label: string
+  /** From `placeMenu`. */
+  place: CSSProperties
+  /** Plays the leaving animation. */
+  closing?: boolean
+  onClose: () => void
+  /** Buttons with the role "menuitem". */
+  children: ReactNode
+}
+
+const WIDTH = 140
+const ITEM_HEIGHT = 36
+const PADDING = 8
+const EDGE = 8
+const GAP = 14
+
+/** A small floating list of actions; a tap beside it or Escape closes it. */
+export function Menu({ label, place, closing = false, onClose, children }: MenuProps) {
+  const panelRef = useRef<HTMLDivElement>(null)
+  const onKeyDown = useModalFocus(panelRef, !closing, onClose)
+  return createPortal(
+    <>
+      <div className="menu-backdrop" aria-hidden="true" onClick={stopping(onClose)} />
+      <div
+        ref={panelRef}
+        className="menu"
+        role="menu"
+        aria-label={label}
+        tabIndex={-1}
+        style={place}
+        data-leaving={closing ? '' : undefined}
+        onKeyDown={(event) => {
+          goToNextItem(event)
+          onKeyDown(event)
+        }}
+      >
+        {children}
+      </div>
+    </>,
+    document.body,
+  )
+}
+
+/** Below the anchor and flush with its right edge; above it when there is no room below. */
+export function placeMenu(anchor: MenuAnchor, itemCount: number, extraHeight = 0): CSSProperties {
+  const height = PADDING + itemCount * ITEM_HEIGHT + extraHeight
+  const left = Math.min(Math.max(anchor.right - WIDTH, EDGE), window.innerWidth - EDGE - WIDTH)
+  const below = anchor.bottom + GAP
+  const overflow = below + height - window.innerHeight
+  if (overflow <= 0) return { left, top: below }
+  const above = anchor.top - GAP - height
+  return above >= EDGE
+    ? { left, top: above, transformOrigin: 'bottom right' }
+    : { left, top: Math.max(EDGE, below - overflow - EDGE) }
+}
+
+/** The arrow keys go round the items. */
+function goToNextItem(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+  event.preventDefault()
+  const items = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')]
+  const at = items.indexOf(document.activeElement as HTMLElement)
+  const next = event.key === 'ArrowDown' ? (at + 1) % items.length : Math.max(at, 0) - 1
+  items.at(next)?.focus()
+}
