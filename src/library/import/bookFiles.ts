@@ -1,4 +1,5 @@
 import type { BookFormat } from '../../db/database'
+import { formatByteSize } from '../../utils/byteSize'
 
 /** The formats of files that can be imported; a PDF becomes a text book. */
 export type BookFileFormat = BookFormat | 'pdf'
@@ -31,4 +32,9 @@ export function bookFormatFromFileName(name: string): BookFileFormat | undefined
 
 export function titleFromFileName(name: string): string {
   return name.replace(/\.[^.]*$/, '').trim() || name
+}
+
+/** "1.3 MB" or "12 KB". */
+export function formatBookSize(bytes: number): string {
+  return formatByteSize(bytes, { smallest: 'KB', largest: 'MB', wholeKilobytes: true })
 }

@@ -1,6 +1,7 @@
 import type { Book } from '../../db/database'
 import type { BookScanInfo, ScannedBookFile } from '../../platform/nativeBridge'
 import { parseJsonRecord } from '../../utils/json'
+import { formatBookSize } from '../import/bookFiles'
 
 /** Whether a file found on the device is among the stored books. */
 export type ScanStatus = 'new' | 'inShelf' | 'inTrash'
@@ -14,7 +15,9 @@ export interface BookScanCache {
 
 export const BOOK_SCAN_CACHE_VERSION = 3
 
-export const SCAN_FILTERS: readonly { key: 'all' | ScanStatus | 'excluded'; label: string }[] = [
+export type ScanFilter = 'all' | ScanStatus | 'excluded'
+
+export const SCAN_FILTERS: readonly { key: ScanFilter; label: string }[] = [
   { key: 'all', label: '全部' },
   { key: 'new', label: '未导入' },
   { key: 'inShelf', label: '已在书架' },
@@ -71,7 +74,5 @@ export function duplicateScanKeys(files: Pick<ScannedBookFile, 'name' | 'size'>[
 }
 
 export function formatFileSize(bytes: number): string {
-  if (bytes < 0) return '大小未知'
-  if (bytes >= 1_048_576) return `${(bytes / 1_048_576).toFixed(1)} MB`
-  return `${Math.max(1, Math.round(bytes / 1024))} KB`
+  return bytes < 0 ? '大小未知' : formatBookSize(bytes)
 }

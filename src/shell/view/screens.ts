@@ -112,7 +112,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/shorts', title: '每日短文' },
   { path: '/shorts/archive', title: '往期短文' },
   { path: '/shorts/judge', title: '短文判定' },
-  { path: '/bookshelf/scan-local', title: '扫描本地书籍' },
+  {
+    path: '/bookshelf/scan-local',
+    load: async () => (await import('../../library/scan/LocalBookScanScreen')).LocalBookScanScreen,
+  },
   { path: '/bookstore/list', title: '书城' },
   { path: '/journal', title: '期刊' },
   { path: '/bookstore/shared', title: '众荐书目' },

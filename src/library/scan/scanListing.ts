@@ -1,0 +1,92 @@
+import { getSetting, setSetting } from '../../db/database'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { errorMessage } from '../../utils/errorMessage'
+import {
+  addScanExclusion,
+  parseScanExclusions,
+  removeExclusion,
+  type ScanExclusion,
+  serializeExclusions,
+} from './scanExclusions'
+import { BOOK_SCAN_CACHE_VERSION, parseBookScanCache } from './scannedBooks'
+import { buildScanRows, idsOf, refreshRowStatuses, selectedRows } from './scanRows'
+import type { ScanState, ScanStore } from './scanState'
+
+const CACHE_KEY = 'book_scan_cache'
+const EXCLUSIONS_KEY = 'book_scan_excluded'
+
+const ASK_PERMISSION = { phase: 'no-permission', question: { kind: 'permission' } } as const
+
+/** The operations that fill the list: file access, the walk of the storage, exclusions. */
+export function createScanListing({ get, update }: ScanStore) {
+  /** With `signal` aborted no walk starts any more. */
+  async function checkAccess(signal: AbortSignal): Promise<void> {
+    try {
+      const { granted } = await nativeBridge.localBookScan.checkAllFilesAccess()
+      if (granted) await load(signal)
+      else update(ASK_PERMISSION)
+    } catch (error) {
+      update({ phase: 'ready', error: { message: errorMessage(error) } })
+    }
+  }
+
+  async function requestPermission(): Promise<void> {
+    update({ question: undefined, error: undefined })
+    try {
+      const { granted } = await nativeBridge.localBookScan.requestAllFilesAccess()
+      if (granted) await load()
+      else update({ phase: 'no-permission' })
+    } catch (error) {
+      update({ phase: 'no-permission', error: { message: errorMessage(error) } })
+    }
+  }
+
+  async function load(signal?: AbortSignal): Promise<void> {
+    update({ exclusions: parseScanExclusions(await getSetting(EXCLUSIONS_KEY)) })
+    const stored = parseBookScanCache(await getSetting(CACHE_KEY))
+    if (stored) await applyScanResult(stored)
+    else if (!signal?.aborted) await rescan()
+  }
+
+  async function rescan(): Promise<void> {
+    update({ phase: 'scanning', error: undefined })
+    try {
+      const { files, ...info } = await nativeBridge.localBookScan.scanBooks()
+      await setSetting(CACHE_KEY, JSON.stringify({ v: BOOK_SCAN_CACHE_VERSION, files, info }))
+      await applyScanResult({ files, info })
+    } catch (error) {
+      const message = errorMessage(error)
+      if (message.includes('no_all_files_access')) update(ASK_PERMISSION)
+      else update({ phase: 'ready', error: { message: `扫描失败：${message}` } })
+    }
+  }
+
+  async function applyScanResult(scan: NonNullable<ScanState['scan']>): Promise<void> {
+    update({ scan, ...(await listRows(scan.files)), phase: 'ready' })
+  }
+
+  async function listRows(files = get().scan?.files ?? []) {
+    const rows = await refreshRowStatuses(buildScanRows(files, get().exclusions))
+    return { rows, selection: idsOf(selectedRows(rows, get().selection)) }
+  }
+
+  /** Resolves to whether the list changed. Never while an import works on the rows. */
+  async function saveExclusions(exclusions: ScanExclusion[]): Promise<boolean> {
+    if (exclusions === get().exclusions || get().phase === 'importing') return false
+    update({ exclusions })
+    update(await listRows())
+    await setSetting(EXCLUSIONS_KEY, serializeExclusions(get().exclusions))
+    return true
+  }
+
+  return {
+    checkAccess,
+    requestPermission,
+    rescan,
+    excludePath: (entry: ScanExclusion) =>
+      saveExclusions(addScanExclusion(get().exclusions, entry)),
+    restoreExclusion: (entry: ScanExclusion) =>
+      saveExclusions(removeExclusion(get().exclusions, entry)),
+    clearExclusions: () => saveExclusions([]),
+  }
+}

@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react'
+import { createStore } from '../../utils/store'
+import { useStore } from '../../utils/useStore'
+import { createScanImport, type PdfRecognition } from './scanImport'
+import { createScanListing } from './scanListing'
+import type { ScanState, ScanStore } from './scanState'
+
+export type BookScan = ReturnType<typeof createBookScan>
+
+/** One visit of the scan screen. An import that runs when the screen closes goes on to its end. */
+export function useLocalBookScan(): [ScanState, BookScan] {
+  const [scan] = useState(() => createBookScan())
+  useEffect(() => {
+    const visit = new AbortController()
+    scan.checkAccess(visit.signal)
+    return () => visit.abort()
+  }, [scan])
+  return [useStore(scan.state), scan]
+}
+
+export function createBookScan(pdf?: PdfRecognition) {
+  const state = createStore<ScanState>({
+    phase: 'checking',
+    rows: [],
+    exclusions: [],
+    selection: new Set(),
+  })
+  const store: ScanStore = {
+    get: state.get,
+    update: (change) => state.set({ ...state.get(), ...change }),
+  }
+  return {
+    state,
+    ...createScanListing(store),
+    ...createScanImport(store, pdf),
+    openPermDialog: () => store.update({ question: { kind: 'permission' } }),
+    dismissQuestion: () => store.update({ question: undefined }),
+  }
+}
