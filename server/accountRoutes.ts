@@ -1,14 +1,10 @@
 import { type Context, Hono } from 'hono'
-import {
-  type Account,
-  type AccountStore,
-  type CodePurpose,
-  passwordMatches,
-  RESEND_SECONDS,
-} from './accounts'
+import { type Account, type AccountStore, type CodePurpose, RESEND_SECONDS } from './accounts'
 import { refuse } from './refusal'
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+/** Tested before the pattern, which takes quadratic time on a text full of dots. */
+const LONGEST_EMAIL = 254
 const PHONE = /^1[3-9]\d{9}$/
 
 type Fields = Record<string, unknown>
@@ -39,7 +35,7 @@ export function accountRoutes(store: AccountStore): Hono {
   routes.post('/email/login', async (c) => {
     const { email, password } = await fields(c)
     const account = store.find('email', emailOf(email))
-    if (!account || !passwordMatches(account, password)) {
+    if (!account || !store.checkPassword(account, password)) {
       throw refuse(401, 'invalid_credentials', '邮箱或密码错误')
     }
     return c.json(signIn(store, account))
@@ -87,7 +83,7 @@ export function accountRoutes(store: AccountStore): Hono {
     const { method, payload } = await fields(c)
     const proof = (payload ?? {}) as Fields
     if (method === 'password') {
-      if (!passwordMatches(account, proof.password)) {
+      if (!store.checkPassword(account, proof.password)) {
         throw refuse(403, 'invalid_credentials', '邮箱或密码错误')
       }
     } else if (method === 'sms' && account.phone) {
@@ -182,7 +178,8 @@ async function fields(c: Context): Promise<Fields> {
 
 function emailOf(value: unknown): string {
   const email = typeof value === 'string' ? value.trim().toLowerCase() : ''
-  if (!EMAIL.test(email)) throw refuse(400, 'invalid_email', '邮箱格式不正确')
+  if (email.length > LONGEST_EMAIL || !EMAIL.test(email))
+    throw refuse(400, 'invalid_email', '邮箱格式不正确')
   return email
 }
 

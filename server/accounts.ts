@@ -44,6 +44,8 @@ const SESSION_MS = 30 * 24 * 3600 * 1000
 const CODE_MS = 10 * 60 * 1000
 export const RESEND_SECONDS = 60
 const CODE_TRIES = 5
+const PASSWORD_TRIES = 5
+const PASSWORD_WINDOW_MS = 5 * 60 * 1000
 
 export interface AccountStoreOptions {
   /** Where accounts survive a restart; without it they live in memory. */
@@ -58,6 +60,8 @@ export class AccountStore {
   #accounts = new Map<string, Account>()
   #sessions = new Map<string, Session>()
   #codes = new Map<string, SentCode>()
+  /** When each account's password was last guessed wrong. */
+  #wrongPasswords = new WeakMap<Account, number[]>()
   #options: AccountStoreOptions
 
   constructor(options: AccountStoreOptions) {
@@ -93,7 +97,23 @@ export class AccountStore {
   }
 
   setPassword(account: Account, password: string) {
+    this.#wrongPasswords.delete(account)
     this.update(account, { password: digestPassword(password) })
+  }
+
+  /** After too many wrong passwords in a short time even the right one is refused for a while. */
+  checkPassword(account: Account, password: unknown): boolean {
+    const now = this.#now()
+    const wrong = (this.#wrongPasswords.get(account) ?? []).filter(
+      (at) => now - at < PASSWORD_WINDOW_MS,
+    )
+    if (wrong.length >= PASSWORD_TRIES) {
+      const wait = Math.ceil((wrong[0]! + PASSWORD_WINDOW_MS - now) / 1000)
+      throw refuse(429, 'rate_limited', '操作过于频繁，请稍后再试', wait)
+    }
+    const matches = passwordMatches(account, password)
+    this.#wrongPasswords.set(account, matches ? [] : [...wrong, now])
+    return matches
   }
 
   remove(account: Account) {
@@ -168,7 +188,7 @@ export class AccountStore {
   }
 }
 
-export function passwordMatches(account: Account, password: unknown): boolean {
+function passwordMatches(account: Account, password: unknown): boolean {
   if (typeof password !== 'string' || !account.password) return false
   const digest = scryptSync(password, Buffer.from(account.password.salt, 'hex'), 32)
   return timingSafeEqual(digest, Buffer.from(account.password.digest, 'hex'))

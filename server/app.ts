@@ -4,6 +4,7 @@ import { DUMMY_SPEECH_TOKEN } from '../src/utils/appTokens'
 import { accountRoutes } from './accountRoutes'
 import { AccountStore, type AccountStoreOptions } from './accounts'
 import { deliberateFaults } from './faults'
+import { requestLimits } from './limits'
 import { siteFiles } from './siteFiles'
 import { speechRoutes } from './speech'
 import { TEST_ACCOUNTS } from './testAccounts'
@@ -30,6 +31,7 @@ export function createServer(options: ServerOptions): Hono {
     },
   })
 
+  app.use(requestLimits)
   if (options.forTests) {
     const { routes, spoil } = deliberateFaults()
     for (const account of TEST_ACCOUNTS) store.create(account)

@@ -28,6 +28,23 @@ const auth = (path: string, body?: unknown, token?: string) =>
   call(`/api/v1/auth${path}`, body, token)
 const sentCode = async (recipient: string) => (await call(`/__test/codes/${recipient}`)).code
 
+test('over-long addresses and bodies are refused', async () => {
+  const dots = await auth('/email/login', { email: `a@${'.'.repeat(60_000)}@` })
+  expect(dots.error).toBe('invalid_email')
+  expect((await auth('/email/login', { email: 'a'.repeat(300_000) })).status).toBe(413)
+  expect((await call(`/v1/tts/audio?word=${'.'.repeat(5000)}`)).status).toBe(414)
+})
+
+test('guessing a password locks the sign-in for a while', async () => {
+  for (let guess = 0; guess < 5; guess++) {
+    expect((await auth('/email/login', { ...reader, password: `guess-${guess}` })).status).toBe(401)
+  }
+  const locked = await auth('/email/login', reader)
+  expect([locked.status, locked.headers.get('Retry-After')]).toEqual([429, '300'])
+  now += 5 * MINUTE
+  expect((await auth('/email/login', reader)).status).toBe(200)
+})
+
 test('an account lives from its code to its deletion', async () => {
   const email = 'new@example.com'
   const signUp = { email, password: 'eight-or-more', accepted_terms: true }
