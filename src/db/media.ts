@@ -1,10 +1,11 @@
+import { createInertAddress } from '../utils/inertAddress'
 import { createEmitter } from '../utils/store'
 import { db, type MediaRecord, type StoredBytes } from './schema'
 
 const TOUCH_INTERVAL_MS = 10 * 60_000
 
 /** One object address per file, owned by this map and valid until the file's name is forgotten. */
-const addresses = new Map<string, string>()
+const addresses = new Map<string, Promise<string>>()
 
 const forgotten = createEmitter<[filename: string]>()
 
@@ -70,16 +71,13 @@ export async function getMediaUrl(filename: string): Promise<string | null> {
   const record = await getMediaRecord(filename)
   if (!record) return null
   // Another call may have made the address meanwhile.
-  const made = addresses.get(filename)
-  if (made) return made
-  const address = URL.createObjectURL(new Blob([record.data], { type: record.mimeType }))
+  const address = addresses.get(filename) ?? createInertAddress(record.data, record.mimeType)
   addresses.set(filename, address)
   return address
 }
 
 export function invalidateMediaUrl(filename: string): void {
-  const address = addresses.get(filename)
-  if (address) URL.revokeObjectURL(address)
+  addresses.get(filename)?.then(URL.revokeObjectURL, () => {})
   addresses.delete(filename)
   forgotten.emit(filename)
 }

@@ -318,6 +318,29 @@ for (const first of ['edit', 'download']) {
   })
 }
 
+test('a double tap takes one step: it neither rates unseen nor gives the next answer away', async ({
+  page,
+}) => {
+  await study(page, cardsOf(DUE, DUE))
+  await expect(word(page, 'ceaselessly')).toBeVisible()
+  const again = page.locator('.rate').first()
+  const { x, y } = await again.evaluate((key) => key.getBoundingClientRect().toJSON())
+  // The clock stands, so that a busy machine cannot pull the two taps apart.
+  await page.clock.pauseAt(MORNING.getTime() + 10 * MINUTE)
+  const tapAfter = async (ms: number) => {
+    await page.clock.runFor(ms)
+    await page.mouse.click(x + 30, y + 30)
+  }
+  await tapAfter(0)
+  await expect(again).toBeVisible()
+  await tapAfter(150)
+  expect(await readRecords(page, 'revlogs')).toEqual([])
+  await tapAfter(1000)
+  await expect(word(page, 'vulnerable')).toBeVisible()
+  await tapAfter(150)
+  await expect(page.getByText('轻触屏幕查看释义')).toBeVisible()
+})
+
 test('the keyboard is enough to study', async ({ page }) => {
   await study(page, cardsOf(DUE, DUE))
   await page.getByRole('button', { name: /轻触屏幕查看/ }).focus()

@@ -13,6 +13,19 @@ import {
 const bytes = (text: string) => new TextEncoder().encode(text)
 const textAt = async (address: string | null) => (await fetch(address!)).text()
 
+test.each([
+  ['image/svg+xml', /^data:image\/svg\+xml/, 'image/svg+xml'],
+  ['text/html', /^blob:/, 'application/octet-stream'],
+  ['image/png, text/html', /^blob:/, 'application/octet-stream'],
+  ['image/x+xml', /^blob:/, 'application/octet-stream'],
+  ['audio/mpeg', /^blob:/, 'audio/mpeg'],
+])('a file of type %s gets no address that runs script as the app', async (type, form, served) => {
+  await storeMedia('outside', bytes('<script>alert(1)</script>'), type)
+  const address = await getMediaUrl('outside')
+  expect(address).toMatch(form)
+  expect((await fetch(address!)).headers.get('Content-Type')).toBe(served)
+})
+
 test('a replaced file keeps its record but gets a fresh address', async () => {
   const id = await storeMedia('run.mp3', bytes('old'), 'audio/mpeg', 5, 'dict')
   const before = await getMediaUrl('run.mp3')

@@ -1,4 +1,5 @@
 import { buildSettings } from '../../utils/buildSettings'
+import { createInertAddress } from '../../utils/inertAddress'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 import { getDeviceId } from '../deviceId'
 import { getMediaUrl, storeMedia } from '../media'
@@ -130,7 +131,7 @@ export async function getPronunciationAudioUrl(
     return { url: await getMediaUrl(filename), failure: null }
   } catch (error) {
     console.error('[TTS Cache] 缓存写入失败，仍尝试直接播放:', error)
-    return { url: URL.createObjectURL(audio.blob), failure: null }
+    return { url: await createInertAddress(audio.blob, audio.blob.type), failure: null }
   }
 }
 

@@ -69,9 +69,10 @@ export function CardRenderer({
     return faceMarkup({ html, isNuvik, word, phonetic, soundFilename: firstSound, without }, media)
   }, [html, isNuvik, word, phonetic, firstSound, hidesHeader, hidesDefinitions, media])
   useLayoutEffect(() => showFace(facePageIn(host.current!), face.html), [face.html])
+  const packMarkup = isNuvik || isSummaryCard ? '' : html
   useLayoutEffect(() => {
-    host.current!.shadowRoot!.adoptedStyleSheets = faceSheets(css, face.styles)
-  }, [css, face.styles])
+    host.current!.shadowRoot!.adoptedStyleSheets = faceSheets(css, face.styles, packMarkup)
+  }, [css, face.styles, packMarkup])
   // Templates know the card by the first name, the app's own styles by the second.
   const classes = classNames('card', 'anki-card', isDark && 'nightMode night_mode', className)
   useLayoutEffect(() => {

@@ -2,6 +2,7 @@ import playButton from '../../ui/look/playButton.css?inline'
 import stillness from '../../ui/look/stillness.css?inline'
 import cardBase from './cardBase.css?inline'
 import cardNight from './cardNight.css?inline'
+import cardPaper from './cardPaper.css?inline'
 import cardStylesheet from './cardStylesheet.css?inline'
 
 const CARD_STYLESHEET = [playButton, cardStylesheet, stillness].join('\n')
@@ -10,13 +11,19 @@ const CARD_STYLESHEET = [playButton, cardStylesheet, stillness].join('\n')
 const recent = new Map<string, CSSStyleSheet>()
 const MOST_RECENT = 20
 
-/** All styles of one side of a card, from its template and from the side itself. */
-export function faceSheets(template = '', faceStyles = ''): CSSStyleSheet[] {
-  const night = /night_?mode/i.test(template) ? cardNight : ''
+/** All styles of one side of a card, from its template and from the side itself; `packMarkup` is empty for the app's own cards. */
+export function faceSheets(template = '', faceStyles = '', packMarkup = ''): CSSStyleSheet[] {
+  const knowsNight = /night_?mode/i.test(template + faceStyles)
+  const setsColours = packMarkup && /color|background/i.test(template + faceStyles + packMarkup)
+  const night = knowsNight ? cardNight : ''
+  const paper = setsColours && !knowsNight ? cardPaper : ''
   // The app's own rules come behind the template's, so that they win over an equal rule.
-  return [cardBase, templateCss(template), night + CARD_STYLESHEET, templateCss(faceStyles)].map(
-    sheetOf,
-  )
+  return [
+    cardBase + paper,
+    templateCss(template),
+    night + CARD_STYLESHEET,
+    templateCss(faceStyles),
+  ].map(sheetOf)
 }
 
 /** A template may hold whole pieces of a page; `:root` is the app's page and never the card's. */

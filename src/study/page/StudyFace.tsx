@@ -23,6 +23,12 @@ interface StudyFaceProps {
   tray: ReactNode
 }
 
+const DOUBLE_TAP_MS = 300
+const DOUBLE_TAP_PX = 40
+
+/** Outlives the face, since a rating replaces it with the next card's. */
+let lastTap = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0, isFlipped: false }
+
 /** A card as it is studied: first the word alone, after a tap its back and the rating keys. */
 export function StudyFace({
   card,
@@ -61,7 +67,11 @@ export function StudyFace({
       )}
       {notice}
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the prompt in it is the button for the keyboard */}
-      <div className="study-turn" onClick={flip}>
+      <div
+        className="study-turn"
+        onClickCapture={(event) => dropSecondTap(event, isFlipped)}
+        onClick={flip}
+      >
         <main ref={faceRef} className="study-face">
           {!hasHead && mark}
           {/* Out of sight the front still says its word. */}
@@ -98,6 +108,17 @@ export function StudyFace({
       </div>
     </>
   )
+}
+
+/** When the first tap of a double tap has taken a step, the second must not take the next unseen. */
+function dropSecondTap(event: MouseEvent, isFlipped: boolean): void {
+  const isKey = event.detail === 0
+  if (isKey) return
+  const { timeStamp: at, clientX: x, clientY: y } = event
+  const isDouble =
+    at - lastTap.at < DOUBLE_TAP_MS && Math.hypot(x - lastTap.x, y - lastTap.y) < DOUBLE_TAP_PX
+  if (isDouble && isFlipped !== lastTap.isFlipped) event.stopPropagation()
+  else lastTap = { at, x, y, isFlipped }
 }
 
 /** Made by the app, with a back that its own screens take apart. */

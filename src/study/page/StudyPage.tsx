@@ -48,15 +48,16 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const [ratesByKeyboard, setRatesByKeyboard] = useState(false)
   const [noticeOpen, setNoticeOpen] = useState(true)
   const toast = useToast()
+  // Anywhere higher it would cover the word.
+  const notify = ({ message, tone }: { message: string; tone: 'ok' | 'error' }) =>
+    toast.show(message, { tone, anchor: 'center' })
 
   const { cardKey } = useCardTransition(currentCard?.id, isFlipped)
   const contextRecords = useContextRecords(currentCard?.id)
   const { context, openContext, closeContext } = useSourceContext()
   const sections = useCardBackSections()
   const review = useTodayReview(scope, session.sessionProgress, reviewOpen, !session.isComplete)
-  const repair = usePronunciationRepair(session.updateCardContent, ({ message, tone }) =>
-    toast.show(message, { tone }),
-  )
+  const repair = usePronunciationRepair(session.updateCardContent, notify)
   useReopenedCard(session)
   const { goBack } = useBackTarget({
     onBack: () => {
@@ -82,14 +83,14 @@ export function StudyPage({ scope }: { scope: number[] }) {
       await session.evaluate(ease)
     } catch (error) {
       console.error('评分保存失败', error)
-      toast.show('评分保存失败，请重试', { tone: 'error' })
+      notify({ message: '评分保存失败，请重试', tone: 'error' })
     }
     setPressed(null)
   }
 
   async function undo() {
     const isUndone = await session.undoLastRating()
-    if (!isUndone) toast.show('撤回失败，请重试', { tone: 'error' })
+    if (!isUndone) notify({ message: '撤回失败，请重试', tone: 'error' })
   }
 
   function openReview() {
@@ -232,7 +233,9 @@ export function StudyPage({ scope }: { scope: number[] }) {
         return (
           <StudyMessage icon="check" title="当前牌组已无待复习卡片" text="好好休息，下次再来吧">
             {undoButton}
-            <Button onClick={openReview}>今日回顾 · {review.count} 张</Button>
+            <Button look="primary" onClick={openReview}>
+              今日回顾 · {review.count} 张
+            </Button>
             {backButton}
           </StudyMessage>
         )

@@ -50,7 +50,12 @@ export function UndoRatingButton({
     )
   }
   return (
-    <Button className={classNames('undo-btn', className)} style={style} onClick={onClick}>
+    <Button
+      look="plain"
+      className={classNames('undo-btn', className)}
+      style={style}
+      onClick={onClick}
+    >
       <UndoIcon strokeWidth={2.4} />
       {label}
     </Button>

@@ -23,14 +23,14 @@ import { countNewCards, readNewCardPage } from './newCardFeed'
 import { storeSnapshot, takeSnapshot } from './snapshot'
 import { EMPTY_SESSION, type StudySession } from './state'
 import {
+  applyRating,
   enterDay,
-  look,
   needsNewCardPage,
   newCardsWanted,
   openDay,
   openQueue,
   previewDay,
-  rated,
+  reconcile,
   saved,
   TIME_TICK_MS,
   ticked,
@@ -60,9 +60,9 @@ export function createStudyEngine(scopeKey: string) {
   /** What the listeners know: study time runs on without them. */
   let shown = session
 
-  /** Ends when the whole day is on the table; its first card may be on screen before. */
+  /** Resolves when the full queue is loaded; its first card may be on screen before. */
   let opening: Promise<void> = Promise.resolve()
-  /** Ends with the last rating, undo or save that was asked for, whatever comes of it. */
+  /** Resolves with the last rating, undo or save that was asked for, whatever comes of it. */
   let writing: Promise<unknown> = Promise.resolve()
   let ratings = 0
   let savingStatistics: Promise<unknown> = Promise.resolve()
@@ -173,14 +173,14 @@ export function createStudyEngine(scopeKey: string) {
   function setAlarm() {
     clearTimeout(alarm)
     const next = Math.min(nextDayAt, ...Object.values(session.timerDeadlines))
-    if (Number.isFinite(next)) alarm = setTimeout(ring, Math.max(0, next - Date.now()))
+    if (Number.isFinite(next)) alarm = setTimeout(onTimer, Math.max(0, next - Date.now()))
   }
 
-  function ring() {
+  function onTimer() {
     const now = Date.now()
     const isClockSetBack = nextDayAfter(now) < nextDayAt
     if (isLoaded() && (now >= nextDayAt || isClockSetBack)) void replan()
-    show(look(session, now))
+    show(reconcile(session, now))
   }
 
   async function readMoreNewCards() {
@@ -201,15 +201,24 @@ export function createStudyEngine(scopeKey: string) {
     const { currentCard, phase } = session
     if (phase !== 'studying' || !currentCard) return
     const now = Date.now()
-    await write('rating', async () => {
-      const [rating, written, record] = await db.transaction('rw', RATING_TABLES, async () => {
-        const card = await withStoredSchedule(currentCard)
+    const isRated = await write('rating', async () => {
+      const outcome = await db.transaction('rw', RATING_TABLES, async () => {
+        const stored = await db.cards.get(currentCard.id)
+        // Deleted meanwhile, or rated by another window or an article: one review counts once.
+        if (!stored || stored.lastReviewAt !== currentCard.lastReviewAt) return null
+        const card = { ...currentCard, ...schedulingFieldsOf(stored) }
         const rating = { card, now, ...(await rateCard(card, ease, now)) }
-        const written = rated(session, rating)
+        const written = applyRating(session, rating)
         return [rating, written, await saveSessionRecord(written)] as const
       })
-      show(saved(rated(session, rating), written, record))
+      if (!outcome) return false
+      const [rating, written, record] = outcome
+      show(saved(applyRating(session, rating), written, record))
+      return true
     })
+    if (isRated) return
+    session = { ...session, phase: 'studying', isFlipped: false }
+    await replan()
   }
 
   /** False when there was nothing to take back or it failed. */
@@ -225,8 +234,8 @@ export function createStudyEngine(scopeKey: string) {
       await write('undoing', async () => {
         const { prevCard, revlogId, ratedAt } = undo
         const [written, record] = await db.transaction('rw', RATING_TABLES, async () => {
-          const { lastReviewAt } = await withStoredSchedule(prevCard)
-          if (lastReviewAt !== ratedAt) throw new Error('The card has been rated again elsewhere')
+          const stored = await db.cards.get(prevCard.id)
+          if (stored?.lastReviewAt !== ratedAt) throw new Error('The card has changed elsewhere')
           await undoRate(prevCard.id, schedulingFieldsOf(prevCard), revlogId)
           const written = undone(session, now)
           return [written, await saveSessionRecord(written)] as const
@@ -241,11 +250,11 @@ export function createStudyEngine(scopeKey: string) {
     return true
   }
 
-  async function write(phase: 'rating' | 'undoing', work: () => Promise<void>): Promise<void> {
+  async function write<Result>(phase: 'rating' | 'undoing', work: () => Promise<Result>) {
     session = { ...session, phase }
     ratings += 1
     try {
-      await inTurn(work)
+      return await inTurn(work)
     } catch (error) {
       session = { ...session, phase: 'studying' }
       throw error
@@ -253,7 +262,7 @@ export function createStudyEngine(scopeKey: string) {
   }
 
   /** What the session has gained goes into the day's record once, so its writes never overlap. */
-  function inTurn(work: () => Promise<void>): Promise<void> {
+  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     const done = writing.then(work)
     writing = done.catch(() => {})
     return done
@@ -305,7 +314,7 @@ export function createStudyEngine(scopeKey: string) {
     async wake() {
       noteActivity()
       if (!isLoaded()) return
-      ring()
+      onTimer()
       const logBefore = logWhenHidden
       logWhenHidden = Promise.resolve(null)
       const before = await logBefore
@@ -333,12 +342,6 @@ export function createStudyEngine(scopeKey: string) {
       session = { ...session, paused: false, lastActivityAt: Date.now() }
     },
   }
-}
-
-/** Another tab, or an article, may have rated the card since it was read. */
-async function withStoredSchedule(card: Card): Promise<Card> {
-  const stored = await db.cards.get(card.id)
-  return stored ? { ...card, ...schedulingFieldsOf(stored) } : card
 }
 
 function nextDayAfter(now: number): number {

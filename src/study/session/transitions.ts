@@ -50,7 +50,7 @@ interface CardChoice {
  * Draws every conclusion from the queue and the clock: new cards come in when nothing else is due,
  * timers end, the current card is chosen and the day found complete or not.
  */
-export function look(
+export function reconcile(
   session: StudySession,
   now: number,
   { justRated = false, forcedCardId }: CardChoice = {},
@@ -85,7 +85,7 @@ export function look(
 /** The first due card alone, while the rest of the day is still being read; null without one. */
 export function previewDay(session: StudySession, due: DueCards, now: number): StudySession | null {
   const queue = buildStudyQueue(due.reviewCards, due.learningCards, [])
-  const preview = look({ ...session, loaded: true, queue }, now)
+  const preview = reconcile({ ...session, loaded: true, queue }, now)
   return preview.currentCard && isCardDue(preview.currentCard, now) ? preview : null
 }
 
@@ -120,7 +120,7 @@ export function newCardsWanted({ targets, counters }: StudySession, N_daily: num
 
 /** Starts studying a queue that was just built or brought back. */
 export function openQueue(session: StudySession, now: number): StudySession {
-  return look(
+  return reconcile(
     {
       ...session,
       phase: 'studying',
@@ -161,7 +161,7 @@ export interface Rating {
   now: number
 }
 
-export function rated(session: StudySession, rating: Rating): StudySession {
+export function applyRating(session: StudySession, rating: Rating): StudySession {
   const { card, updatedCard, revlogId, now } = rating
   const today = enterDay(session, now)
   const change = applyRatingToQueue({
@@ -191,7 +191,7 @@ export function rated(session: StudySession, rating: Rating): StudySession {
       newTodayDelta,
     },
   }
-  return look(next, now, { justRated: true })
+  return reconcile(next, now, { justRated: true })
 }
 
 /** Takes the last rating back: its card is on screen again, face up. */
@@ -210,7 +210,7 @@ export function undone(session: StudySession, now: number): StudySession {
     undo: null,
     undoAudioNonce: session.undoAudioNonce + 1,
   }
-  return look(next, now, { forcedCardId: prevCard.id })
+  return reconcile(next, now, { forcedCardId: prevCard.id })
 }
 
 /** Five more seconds of study, if somebody is there. */
@@ -237,7 +237,10 @@ export function withNewCards(
 ): StudySession {
   const known = new Set([...session.queue, ...session.newCardPool].map(({ id }) => id))
   const fresh = page.cards.filter(({ id }) => !known.has(id))
-  return look({ ...session, feed: page.feed, newCardPool: [...session.newCardPool, ...fresh] }, now)
+  return reconcile(
+    { ...session, feed: page.feed, newCardPool: [...session.newCardPool, ...fresh] },
+    now,
+  )
 }
 
 /** Shows a card's new text wherever the session keeps the card; its schedule stays as it is here. */

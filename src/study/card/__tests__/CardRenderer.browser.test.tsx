@@ -137,6 +137,19 @@ test.each([
   setTheme('light')
 })
 
+test('dark text without a ground gets paper in the dark, and keeps its italics', () => {
+  setTheme('dark')
+  show({ html: '<i style="color: #222">a</i>' })
+  expect(getComputedStyle(face())).toMatchObject({
+    backgroundColor: 'rgb(255, 255, 255)',
+    padding: '16px',
+  })
+  expect(getComputedStyle(face().querySelector('i')!).fontSynthesis).toBe('style')
+  show({ html: 'no colours of its own' })
+  expect(getComputedStyle(face()).backgroundColor).toBe('rgba(0, 0, 0, 0)')
+  setTheme('light')
+})
+
 test('an app card shows its word as a header once its sound is there', async () => {
   const { front, back } = wordCardSides('run', 'rʌn', [{ pos: 'v.', text: '跑' }])
   const card = { word: 'run', phonetic: 'rʌn', isNuvik: true, soundFilename: 'run.mp3' }

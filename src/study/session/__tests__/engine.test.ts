@@ -186,21 +186,30 @@ test('two tabs add to the same day', async () => {
   // Without a look at the clock the other tab still shows the first card, which is scheduled already.
   const before = await db.cards.get(1)
   await rate(forgotten, 0)
-  expect(await db.cards.get(1)).toMatchObject({ lapses: before!.lapses + 1 })
+  expect(await db.cards.get(1)).toEqual(before)
+  expect(await db.revlogs.count()).toBe(2)
   expect(forgotten.getSession().counters).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
-  expect(await db.revlogs.toCollection().last()).toMatchObject({ lastInterval: before!.interval })
+  expect(forgotten.getSession().queue.map(({ id }) => id)).toEqual([3, 4])
 
+  await rate(engine, 5)
   forgotten.wake()
-  await settled(() => current(forgotten) === 3)
-  expect(forgotten.getSession().queue.map(({ id }) => id)).toEqual([1, 3, 4])
+  await settled(() => current(forgotten) === 4)
+})
+
+test('a card that was deleted meanwhile gets no log, and the next one comes', async () => {
+  await db.cards.bulkAdd([...reviews(1), ...newCards(2, 1)])
+  const engine = await study()
+  await db.cards.delete(1)
+  await rate(engine, 3)
+  expect([await db.revlogs.count(), current(engine)]).toEqual([0, 2])
 })
 
 test('a rating is not taken back over a later one from another tab', async () => {
   await db.cards.bulkAdd(reviews(1))
   const engine = await study()
-  const other = await study()
-  await rate(engine, 3)
+  await rate(engine, 0)
   vi.advanceTimersByTime(MINUTE)
+  const other = await study()
   await rate(other, 0)
   const rated = await db.cards.get(1)
   vi.spyOn(console, 'error').mockReturnValue()

@@ -1,0 +1,15 @@
+import { toDataUrl } from '../../engine/src/shared/files/dataUrl'
+
+const INERT_TYPE = /^((audio|video|font|image)\/[\w.-]+|text\/(css|plain))\s*(;[^,]*)?$/i
+const SVG_TYPE = /^image\/svg\+xml\b/i
+
+/**
+ * An address for a file from outside that runs no script in the app's origin, not even when it is
+ * opened in a tab of its own. Release it with `URL.revokeObjectURL`.
+ */
+export async function createInertAddress(bytes: BlobPart, type: string): Promise<string> {
+  // A drawing needs its type to be shown, so it gets a data address, which has no origin.
+  if (SVG_TYPE.test(type)) return toDataUrl(new Blob([bytes], { type: 'image/svg+xml' }))
+  const inertType = INERT_TYPE.test(type) ? type : 'application/octet-stream'
+  return URL.createObjectURL(new Blob([bytes], { type: inertType }))
+}
