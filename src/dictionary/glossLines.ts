@@ -117,6 +117,11 @@ export function dedupeDefinitions(definitions: string[]): string[] {
   })
 }
 
+/** A phonetic without the slashes that dictionaries put around it. */
+export function cleanPhonetic(value?: string | null): string {
+  return (value ?? '').replace(/^\/+|\/+$/g, '').trim()
+}
+
 /** The word that a selection in a text names, without the punctuation around it. */
 export function firstSelectedWord(text: string): string {
   const [first = ''] = text.trim().split(/\s+/)

@@ -16,6 +16,7 @@ import {
   ttsFailureKind,
 } from '../db/database'
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
+import { cleanPhonetic } from '../dictionary/glossLines'
 import { stopPronunciation } from '../dictionary/pronunciationPlayer'
 import { escapeHtml } from '../utils/escapeHtml'
 import { stopCardAudio } from './card/cardAudio'
@@ -101,11 +102,6 @@ export function withRenamedSound(card: Card, oldName?: string, newName?: string)
     front: rewriteSoundTag(card.front, oldName, newName),
     back: rewriteSoundTag(back, oldName, newName),
   }
-}
-
-/** A phonetic without the slashes that dictionaries put around it. */
-export function cleanPhonetic(value?: string | null): string {
-  return (value ?? '').replace(/^\/+|\/+$/g, '').trim()
 }
 
 /** Cards from a pack keep what their maker wrote. */

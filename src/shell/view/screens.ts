@@ -103,7 +103,11 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/vocab-spot-check', title: '词汇抽查' },
   { path: '/vocab-change-log', title: '词汇变化' },
   { path: '/vocab-change-log/:batchId', title: '词汇变化' },
-  { path: '/dictionary', title: '词典查询' },
+  {
+    path: '/dictionary',
+    load: async () =>
+      (await import('../../dictionary/search/DictionarySearchScreen')).DictionarySearchScreen,
+  },
   {
     path: '/word-link/:wordId',
     load: async () => (await import('../../words/links/WordLinkPage')).WordLinkPage,

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
 import { buildSummaryHtml } from '../../db/database'
 import * as dictionary from '../../dictionary/dictionaryClient'
+import { cleanPhonetic } from '../../dictionary/glossLines'
 import {
   backfillCardPhonetic,
-  cleanPhonetic,
   lookupPhonetic,
   needsPhoneticBackfill,
   type PronunciationRepair,

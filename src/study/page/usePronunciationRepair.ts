@@ -1,11 +1,11 @@
 import { useRef } from 'react'
 import { type Card, cardWordOf, db, updateCard } from '../../db/database'
+import { cleanPhonetic } from '../../dictionary/glossLines'
 import { PRONUNCIATION_FAILURE_TEXT } from '../../dictionary/pronunciationPlayer'
 import { playCardAudio } from '../card/cardAudio'
 import { soundNamesIn } from '../card/mediaNames'
 import {
   backfillCardPhonetic,
-  cleanPhonetic,
   lookupPhonetic,
   needsPhoneticBackfill,
   phoneticToBackfill,

@@ -1,7 +1,4 @@
-import { readCachedJson, writeCachedJson } from '../utils/cachedJson'
-
-/** From the last keystroke to the suggestions. */
-export const SUGGEST_DEBOUNCE_MS = 250
+import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
 
 const RECENT_SEARCHES_KEY = 'nuvik_dictionary_recent'
 const RECENT_SEARCH_LIMIT = 10

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addRecentSearch, readRecentSearches } from '../searchField'
+import { addRecentSearch, readRecentSearches } from '../recentSearches'
 
 const KEY = 'nuvik_dictionary_recent'
 

@@ -1,0 +1,79 @@
+import { highlightWordParts } from '../../utils/textMarks'
+import type { DictEntry, ExampleItem } from '../dictionaryClient'
+import { type PosGroup, stripLeadingTags } from '../glossLines'
+import { flattenSensesWithExamples } from '../panel/senses'
+import './dictionaryEntry.css'
+
+interface MarkedWord {
+  word: string
+  /** The form that was typed; marked in the examples like the headword. */
+  inflection: string
+}
+
+interface DictionaryEntryBodyProps extends MarkedWord {
+  entry: DictEntry
+  posGroups: PosGroup[]
+}
+
+export function DictionaryEntryBody({ entry, posGroups, ...marked }: DictionaryEntryBodyProps) {
+  const senses = flattenSensesWithExamples(posGroups, entry.x)
+  return (
+    <>
+      <div className="dict-section">
+        {posGroups.map(({ pos }) => (
+          <section key={pos} className="dict-group">
+            <h3 className="badge">{pos === 'core.' ? 'core' : pos}</h3>
+            <ol>
+              {senses
+                .filter((sense) => sense.pos === pos)
+                .map(({ text, example }) => (
+                  <li key={text}>
+                    {text}
+                    {example?.d && <EnglishDefinition text={example.d} />}
+                    {example?.en && <Example example={example} {...marked} />}
+                  </li>
+                ))}
+            </ol>
+          </section>
+        ))}
+        {posGroups.length === 0 && (
+          <p className="dict-plain">{stripLeadingTags(entry.t ?? '') || entry.d || '暂无释义'}</p>
+        )}
+      </div>
+      {typeof entry.x === 'string' && (
+        <section className="dict-section">
+          <h3 className="t-small muted">词典例句</h3>
+          {splitExamples(entry.x).map((example, i) => (
+            <Example key={i} example={example} {...marked} />
+          ))}
+        </section>
+      )}
+    </>
+  )
+}
+
+function EnglishDefinition({ text }: { text: string }) {
+  return (
+    <span className="t-sub sec">
+      {' '}
+      <span className="badge">英</span> <span lang="en">{text}</span>
+    </span>
+  )
+}
+
+function Example({ example, word, inflection }: MarkedWord & { example: ExampleItem }) {
+  return (
+    <div className="dict-example">
+      <p lang="en">{highlightWordParts(example.en ?? '', word, inflection)}</p>
+      {example.zh && <p className="t-sub muted">{example.zh}</p>}
+    </div>
+  )
+}
+
+/** Each item is the English sentence, an ideographic space and the translation. */
+function splitExamples(text: string): ExampleItem[] {
+  return text.split(' | ').map((item) => {
+    const [en, ...translation] = item.split('\u3000')
+    return { en, zh: translation.join('\u3000').trim() }
+  })
+}
