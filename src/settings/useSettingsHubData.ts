@@ -2,6 +2,7 @@ import { countTrashed } from '../db/books/bookTrash'
 import { getSetting } from '../db/settings'
 import { OVERDUE_REDISTRIBUTION_KEY } from '../db/study/dailyQueue'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
+import { loadReaderFullscreen } from '../reader/look/readerFullscreen'
 import { loadLookupPreferences } from '../reader/lookupPreferences'
 import { loadDailyCap } from './study/dailyCap'
 
@@ -14,9 +15,10 @@ export function useSettingsHubData(isCurrent: boolean): SettingsHubData | null {
 }
 
 async function readHubData() {
-  const [cap, redistribution, lookup, trashCount] = await Promise.all([
+  const [cap, redistribution, readerFs, lookup, trashCount] = await Promise.all([
     loadDailyCap(),
     getSetting(OVERDUE_REDISTRIBUTION_KEY),
+    loadReaderFullscreen(),
     loadLookupPreferences(),
     countTrashed(),
   ])
@@ -24,7 +26,7 @@ async function readHubData() {
     capAuto: cap.automatic,
     cardCap: cap.cards,
     redistributionEnabled: redistribution !== 'false',
-    readerFs: false,
+    readerFs,
     lookupScope: lookup.exampleScope,
     panelPlacement: lookup.placement,
     backupCount: 0,

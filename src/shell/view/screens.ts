@@ -50,7 +50,11 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/settings/study',
     load: async () => (await import('../../settings/study/StudySettingsPage')).StudySettingsPage,
   },
-  { path: '/settings/reading', title: '阅读' },
+  {
+    path: '/settings/reading',
+    load: async () =>
+      (await import('../../settings/reading/ReadingSettingsPage')).ReadingSettingsPage,
+  },
   {
     path: '/settings/lookup-panel',
     load: async () =>
