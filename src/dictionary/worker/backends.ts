@@ -1,7 +1,7 @@
 import * as SQLite from 'wa-sqlite/src/sqlite-constants.js'
 import { loadSqlite, type SqliteDatabase, type SqliteEngine } from '../../utils/sqlite'
 import { fetchDictBytes, fetchDictSize } from './download'
-import { DictOpfsPool } from './filePool'
+import { DictOpfsPool, readPooledFile } from './filePool'
 import { type DictionaryQueries, prepareQueries } from './queries'
 
 const POOL_DIRECTORY = '/nuvik-dict'
@@ -70,8 +70,19 @@ async function updateStoredFile(sqlite: SqliteEngine, pool: DictOpfsPool, served
 }
 
 async function openMemoryDictionary(): Promise<DictionaryQueries> {
-  const [sqlite, bytes] = await Promise.all([loadSqlite(), fetchDictBytes()])
+  const [sqlite, bytes] = await Promise.all([loadSqlite(), fetchOrReadStored()])
   return prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+}
+
+/** Offline, a second tab reads the file that the first one has stored. */
+async function fetchOrReadStored(): Promise<Uint8Array> {
+  try {
+    return await fetchDictBytes()
+  } catch (error) {
+    const stored = await readPooledFile(POOL_DIRECTORY, STORED_FILE).catch(() => undefined)
+    if (stored) return stored
+    throw error
+  }
 }
 
 function prepareOrClose(database: SqliteDatabase, options?: { allowMissingTables: boolean }) {

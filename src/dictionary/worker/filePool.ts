@@ -1,5 +1,11 @@
 import * as SQLite from 'wa-sqlite/src/sqlite-constants.js'
-import { DATA_OFFSET, readPoolHeader, type SyncAccessHandle, writePoolHeader } from './poolHeader'
+import {
+  DATA_OFFSET,
+  heldPath,
+  readPoolHeader,
+  type SyncAccessHandle,
+  writePoolHeader,
+} from './poolHeader'
 
 type PoolFileHandle = FileSystemFileHandle & {
   createSyncAccessHandle: () => Promise<SyncAccessHandle>
@@ -23,10 +29,7 @@ export class DictOpfsPool {
 
   /** Opens every file of the directory, after filling it if it is empty. */
   static async open(directoryPath: string): Promise<DictOpfsPool> {
-    let directory = await navigator.storage.getDirectory()
-    for (const name of directoryPath.split('/').filter(Boolean)) {
-      directory = await directory.getDirectoryHandle(name, { create: true })
-    }
+    const directory = await openDirectory(directoryPath)
     const pool = new DictOpfsPool()
     try {
       for await (const entry of directory.values()) {
@@ -170,6 +173,27 @@ export class DictOpfsPool {
     const opened = this.#open.get(fileId)
     return opened ? (use(opened.file) ?? SQLite.SQLITE_OK) : SQLite.SQLITE_IOERR
   }
+}
+
+/** A copy of a held file, which can be had even while another tab has the pool open. */
+export async function readPooledFile(directoryPath: string, name: string) {
+  for await (const entry of (await openDirectory(directoryPath)).values()) {
+    if (entry.kind !== 'file') continue
+    const file = await (entry as FileSystemFileHandle).getFile()
+    const header = new Uint8Array(await file.slice(0, DATA_OFFSET).arrayBuffer())
+    if (header.length === DATA_OFFSET && heldPath(header) === toPath(name)) {
+      return new Uint8Array(await file.slice(DATA_OFFSET).arrayBuffer())
+    }
+  }
+  return undefined
+}
+
+async function openDirectory(path: string): Promise<FileSystemDirectoryHandle> {
+  let directory = await navigator.storage.getDirectory()
+  for (const name of path.split('/').filter(Boolean)) {
+    directory = await directory.getDirectoryHandle(name, { create: true })
+  }
+  return directory
 }
 
 function toPath(name: string): string {

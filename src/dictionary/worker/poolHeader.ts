@@ -23,21 +23,22 @@ const LASTING_FILE_TYPES =
   SQLite.SQLITE_OPEN_SUPER_JOURNAL |
   SQLite.SQLITE_OPEN_WAL
 
-/** The path that a pool file holds; empty when it is free, damaged or was only temporary. */
+/** The path that a pool file holds. Any other file is marked as free, unless it is so already. */
 export function readPoolHeader(file: SyncAccessHandle): string {
   const header = new Uint8Array(HEADER_SIZE)
   file.read(header, { at: 0 })
-  const view = new DataView(header.buffer)
-  const flags = view.getUint32(FLAGS_OFFSET)
+  const path = heldPath(header)
+  const isFree = !header[0] && isIntact(header) && file.getSize() === DATA_OFFSET
+  if (!path && !isFree) writePoolHeader(file, '', 0)
+  return path
+}
+
+/** Empty for a file that is free, is damaged or was only temporary. */
+export function heldPath(header: Uint8Array): string {
+  const flags = new DataView(header.buffer).getUint32(FLAGS_OFFSET)
   const isLasting = flags & LASTING_FILE_TYPES && !(flags & SQLite.SQLITE_OPEN_DELETEONCLOSE)
-  const isIntact = headerDigest(header).every(
-    (value, i) => value === view.getUint32(DIGEST_OFFSET + 4 * i, true),
-  )
-  if (isIntact && header[0] && isLasting) {
-    return new TextDecoder().decode(header.subarray(0, header.indexOf(0)))
-  }
-  if (!isIntact || header[0] || file.getSize() !== DATA_OFFSET) writePoolHeader(file, '', 0)
-  return ''
+  if (!isLasting || !isIntact(header)) return ''
+  return new TextDecoder().decode(header.subarray(0, header.indexOf(0)))
 }
 
 /** An empty path marks the file as free and gives up its data. */
@@ -54,6 +55,13 @@ export function writePoolHeader(file: SyncAccessHandle, path: string, flags: num
   file.write(header, { at: 0 })
   if (!path) file.truncate(DATA_OFFSET)
   file.flush()
+}
+
+function isIntact(header: Uint8Array): boolean {
+  const view = new DataView(header.buffer)
+  return headerDigest(header).every(
+    (value, i) => value === view.getUint32(DIGEST_OFFSET + 4 * i, true),
+  )
 }
 
 /** Tells a header that was written whole from one that was cut off. Stored files depend on it. */
