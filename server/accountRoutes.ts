@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono'
 import { type Account, type AccountStore, type CodePurpose, RESEND_SECONDS } from './accounts'
+import { bearerToken } from './bearerToken'
 import { refuse } from './refusal'
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
@@ -164,7 +165,7 @@ function identitiesOf(account: Account) {
 }
 
 function signedIn(c: Context, store: AccountStore): { account: Account; token: string } {
-  const token = /^Bearer (.+)$/.exec(c.req.header('Authorization') ?? '')?.[1] ?? ''
+  const token = bearerToken(c)
   const account = store.accountOf(token)
   if (!account) throw refuse(401, 'unauthorized', '登录已失效')
   return { account, token }

@@ -1,8 +1,11 @@
 import { Hono } from 'hono'
 import { HTTPException } from 'hono/http-exception'
-import { DUMMY_SPEECH_TOKEN } from '../src/utils/appTokens'
+import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from '../src/utils/appTokens'
 import { accountRoutes } from './accountRoutes'
 import { AccountStore, type AccountStoreOptions } from './accounts'
+import { aiRoutes } from './ai/aiRoutes'
+import { type ModelSettings, modelFromEnvironment } from './ai/model'
+import { startScriptedModel } from './ai/scriptedModel'
 import { deliberateFaults } from './faults'
 import { requestLimits } from './limits'
 import { siteFiles } from './siteFiles'
@@ -12,8 +15,10 @@ import { TEST_ACCOUNTS } from './testAccounts'
 export interface ServerOptions {
   /** The token that speech requests must carry; the development dummy when none is set. */
   speechAppToken?: string
+  /** The same for requests to the AI services. */
+  featureAppToken?: string
   accountFile?: string
-  /** Seeds two accounts, hands out the sent codes and lets requests fail on purpose. Never for people. */
+  /** Seeds two accounts, hands out the sent codes, scripts the model and lets requests fail on purpose. Never for people. */
   forTests?: boolean
   now?: AccountStoreOptions['now']
 }
@@ -40,7 +45,16 @@ export function createServer(options: ServerOptions): Hono {
     app.use(spoil)
   }
 
+  const aiAccess = { appToken: options.featureAppToken ?? DUMMY_FEATURE_TOKEN, accounts: store }
+  let scriptedModel: Promise<ModelSettings> | undefined
+  const findModel = async () => {
+    if (!options.forTests) return modelFromEnvironment()
+    scriptedModel ??= startScriptedModel()
+    return scriptedModel
+  }
+
   app.route('/api/v1/auth', accountRoutes(store))
+  app.route('/v1/ai', aiRoutes(aiAccess, findModel))
   app.route('/v1/tts', speechRoutes(options.speechAppToken ?? DUMMY_SPEECH_TOKEN))
   app.route('/', siteFiles())
   app.notFound((c) => c.json({ error: 'not_found', message: '没有这个地址' }, 404))

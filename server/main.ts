@@ -13,6 +13,7 @@ site.route(
   '/',
   createServer({
     speechAppToken: process.env.VANTREL_SPEECH_APP_TOKEN,
+    featureAppToken: process.env.VANTREL_FEATURE_APP_TOKEN,
     accountFile: forTests ? undefined : join(dataFolder, 'accounts.json'),
     forTests,
   }),

@@ -61,6 +61,7 @@ export async function importMdictDict(
   for (const { id, name } of former) {
     if (name === record.name && id !== record.id) await deleteFiles(id)
   }
+  await reopenFromStore(record, parse)
   return record
 }
 
@@ -77,6 +78,7 @@ export async function attachMdictMdd(
   await writeOpfsFile(`${record.id}.mdd`, mdd)
   const updated = { ...record, hasResources, headwordScript }
   await changeList((list) => list.map((stored) => (stored.id === record.id ? updated : stored)))
+  await reopenFromStore(updated, parse)
   return updated
 }
 
@@ -111,6 +113,12 @@ export async function loadMdictFiles({
 }: MdictDictRecord): Promise<{ mdx: File; mdd: File | null } | null> {
   const mdx = await readOpfsFile(`${id}.mdx`)
   return mdx && { mdx, mdd: hasResources ? await readOpfsFile(`${id}.mdd`) : null }
+}
+
+/** Entries are read from the files at every lookup, and the user may move or delete those they picked. */
+async function reopenFromStore(record: MdictDictRecord, parse: MdictParser): Promise<void> {
+  const files = await loadMdictFiles(record)
+  if (files) await parse(files.mdx, files.mdd).catch((error) => console.warn('[mdict]', error))
 }
 
 /** Resolves with the list as it was before. */

@@ -1,0 +1,17 @@
+import { HTTPException } from 'hono/http-exception'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+
+/** A "no" in the nested form that the AI and OCR clients read. */
+export class AiRefusal extends HTTPException {
+  constructor(
+    status: ContentfulStatusCode,
+    readonly code: string,
+    message: string,
+  ) {
+    super(status, { message, res: Response.json({ error: { code, message } }, { status }) })
+  }
+}
+
+export function badModelOutput(): AiRefusal {
+  return new AiRefusal(502, 'BAD_MODEL_OUTPUT', 'AI 返回内容格式异常')
+}

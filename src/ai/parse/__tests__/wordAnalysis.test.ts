@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
+import type { WordAnalysis, WordLookup } from '../wordAnalysis'
+
+// Its plugins can be registered only once, and every test loads the modules anew.
+vi.mock('../../../platform/nativeBridge', () => ({ nativeBridge: { isNative: () => false } }))
+
+const event = (name: string, data: object) =>
+  `event: ${name}\r\ndata: ${JSON.stringify(data)}\r\n\r\n`
+const ANSWER = {
+  pos: 'N.',
+  meaning: '河岸',
+  wordSense: '指河边。',
+  sentenceTranslation: '在河岸上。',
+}
+const SENSE_SO_FAR = event('delta', { leg: 'word', part: 'sense', text: '指河' })
+
+let analysis: WordAnalysis
+let stored: Map<string, string>
+const send = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
+
+/** Arrives byte by byte, so every character and every line end is cut in two. */
+function streamOf(text: string): Response {
+  const bytes = [...new TextEncoder().encode(text)]
+  const body = new ReadableStream({
+    pull: (controller) =>
+      bytes.length > 0 ? controller.enqueue(Uint8Array.of(bytes.shift()!)) : controller.close(),
+  })
+  return new Response(body, { headers: { 'Content-Type': 'text/event-stream' } })
+}
+
+function lookupOf(lemma: string): WordLookup {
+  const sentence = 'On the bank.'
+  return {
+    request: { lemma, sentence, inflection: null, snapshot: null, legs: ['word', 'translate'] },
+    cacheKey: { word: lemma, sentence, legsKey: 'word|translate' },
+    fallbackMeaning: '银行',
+  }
+}
+
+async function restart(): Promise<void> {
+  vi.resetModules()
+  analysis = (await import('../wordAnalysis')).createWordAnalysis()
+}
+
+beforeEach(() => {
+  stored = stubLocalStorage()
+  send.mockReset()
+  vi.stubGlobal('fetch', send)
+  return restart()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('an answer streams in, outlives a restart, and its translation serves the next word', async () => {
+  send.mockImplementation(async () =>
+    streamOf(`: ping\r\n\r\n${SENSE_SO_FAR}${event('done', ANSWER)}`),
+  )
+  const seen: unknown[] = []
+  analysis.state.subscribe(() => seen.push(analysis.state.get().partial?.wordSense))
+  await analysis.request(lookupOf('bank'))
+  expect(seen).toContain('指河')
+
+  await restart()
+  await analysis.request(lookupOf('Bank'))
+  expect(analysis.state.get().result).toEqual({
+    ...ANSWER,
+    pos: 'n.',
+    posLabel: '名词',
+    confidence: null,
+  })
+  await analysis.request(lookupOf('the'))
+  const askedLegs = send.mock.calls.map(([, { body }]) => JSON.parse(String(body)).legs)
+  expect(askedLegs).toEqual([['word', 'translate'], ['word']])
+})
+
+test.each([
+  ['a cut stream', SENSE_SO_FAR, '指河', 'AI 返回内容格式异常'],
+  [
+    'an error after the answer',
+    event('done', ANSWER) + event('error', { message: '出错' }),
+    '',
+    '出错',
+  ],
+  ['a sentence for a meaning', event('done', { meaning: '它是河岸。' }), '', 'AI 文本获取失败'],
+])(
+  '%s leaves the dictionary meaning, and nothing in the cache',
+  async (_, text, wordSense, textError) => {
+    send.mockResolvedValue(streamOf(text))
+    await analysis.request(lookupOf('bank'))
+    expect(analysis.state.get()).toMatchObject({
+      result: { meaning: '银行', wordSense },
+      textError,
+      loading: false,
+    })
+    expect([...stored.keys()].filter((key) => key.includes('cache'))).toEqual([])
+  },
+)
+
+test('three time-outs start a cooldown of five minutes; a busy gateway and a cancel do not count', async () => {
+  vi.useFakeTimers()
+  const requestAndWait = async () => {
+    const request = analysis.request(lookupOf('bank'))
+    await vi.advanceTimersByTimeAsync(25_000)
+    await request
+    return analysis.state.get().textError
+  }
+  send.mockImplementation(async () => new Response('busy', { status: 503 }))
+  expect(await requestAndWait()).toBe('操作太频繁，请稍后重试')
+  expect(send).toHaveBeenCalledTimes(2)
+
+  send.mockImplementation(async (_, { signal }) => {
+    signal!.throwIfAborted()
+    return new Promise((_, reject) => signal!.addEventListener('abort', reject))
+  })
+  const cancelled = analysis.request(lookupOf('bank'))
+  analysis.reset()
+  await cancelled
+  expect(analysis.state.get()).toMatchObject({ result: null, textError: null })
+
+  send.mockClear()
+  for (let i = 0; i < 5; i++) expect(await requestAndWait()).toBe('AI 解析超时，请重试')
+  expect(send).toHaveBeenCalledTimes(3)
+  await vi.advanceTimersByTimeAsync(300_000)
+  await requestAndWait()
+  expect(send).toHaveBeenCalledTimes(4)
+})
