@@ -99,7 +99,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/migrate',
     load: async () => (await import('../migration/MigrateScreen')).MigrateScreen,
   },
-  { path: '/epub/:bookId', title: '阅读器' },
+  {
+    path: '/epub/:bookId',
+    load: async () => (await import('../../reader/screen/ReaderRoute')).ReaderRoute,
+  },
   { path: '/book/:bookId', title: '书籍详情' },
   { path: '/vocabulary-profile', title: '词汇量档案' },
   { path: '/vocab-test', title: '词汇量测试' },

@@ -1,0 +1,104 @@
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import type { HighlightColor, SelectionPosition } from '../../../engine/src/protocol'
+import { HandleHoleOverlay } from '../../dictionary/panel/HandleHoleOverlay'
+import { type Hole, selectionHandleHoles } from '../../dictionary/panel/handleHoles'
+import { Icon, type IconName } from '../../ui/look/Icon'
+import { HIGHLIGHT_COLOR_HEX, HIGHLIGHT_COLOR_KEYS } from '../look/highlightColors'
+import './selectionActionBar.css'
+
+interface SelectionActionBarProps {
+  /** A fresh selection, or a tapped highlight. */
+  mode: 'new' | 'existing'
+  currentColor: HighlightColor
+  pos: SelectionPosition
+  iframeEl: HTMLIFrameElement
+  lookupLabel?: '查词' | '翻译'
+  /** Without it there is no lookup button. */
+  onLookup?: () => void
+  onHighlight?: () => void
+  onDelete?: () => void
+  onColorChange: (color: HighlightColor) => void
+  onClose: () => void
+}
+
+interface Placement {
+  top: number
+  above: boolean
+  holes: Hole[]
+}
+
+const GAP_PX = 6
+const EDGE_PX = 8
+
+/** The small bar beside a selection: look up, highlight or delete, and the highlight's colour. */
+export function SelectionActionBar(props: SelectionActionBarProps) {
+  const { mode, currentColor, pos, iframeEl, lookupLabel = '查词', onLookup } = props
+  const bar = useRef<HTMLDivElement>(null)
+  const [placement, setPlacement] = useState<Placement>()
+  useLayoutEffect(
+    () => setPlacement(place(iframeEl, pos, bar.current!.offsetHeight)),
+    [iframeEl, pos],
+  )
+
+  return (
+    <>
+      {placement && <HandleHoleOverlay holes={placement.holes} onClick={props.onClose} />}
+      <div
+        ref={bar}
+        className="selection-bar"
+        role="toolbar"
+        aria-label="选中文字"
+        data-side={placement && (placement.above ? 'above' : 'below')}
+        style={{ top: placement?.top }}
+      >
+        {onLookup && (
+          <Action
+            icon={lookupLabel === '翻译' ? 'globe' : 'search'}
+            label={lookupLabel}
+            onClick={onLookup}
+          />
+        )}
+        {mode === 'new' ? (
+          <Action icon="pencil" label="划线" onClick={props.onHighlight} />
+        ) : (
+          <Action icon="trash" label="删除" onClick={props.onDelete} />
+        )}
+        {HIGHLIGHT_COLOR_KEYS.map((color) => (
+          <button
+            key={color}
+            type="button"
+            className="selection-bar-color"
+            aria-label={`划线颜色 ${color}`}
+            aria-pressed={color === currentColor}
+            style={{ '--swatch': HIGHLIGHT_COLOR_HEX[color] } as CSSProperties}
+            onClick={() => props.onColorChange(color)}
+          >
+            <span>{color === currentColor && <Icon name="check" size={16} />}</span>
+          </button>
+        ))}
+      </div>
+    </>
+  )
+}
+
+function Action({ icon, label, onClick }: { icon: IconName; label: string; onClick?: () => void }) {
+  return (
+    <>
+      <button type="button" className="selection-bar-action" data-icon={icon} onClick={onClick}>
+        <Icon name={icon} size={16} />
+        {label}
+      </button>
+      <span className="selection-bar-divider" />
+    </>
+  )
+}
+
+/** Above the selection where there is room, else below it, but never outside the window. */
+function place(frame: HTMLIFrameElement, pos: SelectionPosition, height: number): Placement {
+  const box = frame.getBoundingClientRect()
+  const topAbove = box.top + pos.top * box.height - GAP_PX - height
+  const topBelow = box.top + pos.bottom * box.height + GAP_PX
+  const above = topAbove >= EDGE_PX
+  const top = above ? topAbove : Math.min(topBelow, window.innerHeight - height - EDGE_PX)
+  return { top, above, holes: selectionHandleHoles(box, pos) }
+}

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import type { AnnotationClickData, HighlightColor } from '../../../engine/src/protocol'
+import { isAiEnabled } from '../../ai/aiService'
+import { isMultiWord } from '../../ai/parse/selectionKind'
+import type { ReaderCommands } from '../host/bridge'
+import { HIGHLIGHT_COLOR_KEYS } from '../look/highlightColors'
+import type { ReaderSettings } from '../look/useReaderSettings'
+import { bookHighlights } from '../marks/highlights'
+import { SelectionActionBar } from './SelectionActionBar'
+import type { SelectionControl } from './useSelection'
+
+interface SelectionActionsProps {
+  bookId: number
+  control: SelectionControl
+  settings: ReaderSettings
+  commands: ReaderCommands
+  frame: HTMLIFrameElement
+}
+
+/** What the action bar does for a dragged selection or a tapped highlight. After a failure it stays. */
+export function SelectionActions({
+  bookId,
+  control,
+  settings,
+  commands,
+  frame,
+}: SelectionActionsProps) {
+  const { selection, openLookup, close } = control
+  const highlights = bookHighlights(bookId, commands)
+  const [recolored, setRecolored] = useState<{ of: AnnotationClickData; color: HighlightColor }>()
+
+  if (selection.phase === 'dragged') {
+    const { selected } = selection
+    const { cfi, text, pos } = selected
+    if (!cfi || !pos) return null
+    return (
+      <SelectionActionBar
+        mode="new"
+        iframeEl={frame}
+        pos={pos}
+        currentColor={settings.highlightColor}
+        lookupLabel={isAiEnabled() && isMultiWord(text) ? '翻译' : '查词'}
+        onLookup={() => openLookup(selected)}
+        onHighlight={() =>
+          highlights.add(cfi, text, settings.highlightColor).then(close, logFailure('addHighlight'))
+        }
+        onColorChange={settings.setHighlightColor}
+        onClose={close}
+      />
+    )
+  }
+  if (selection.phase !== 'highlight') return null
+
+  const { highlight } = selection
+  const { cfi, word, contextText = '', wordPos, sentenceRect } = highlight
+  const color = recolored?.of === highlight ? recolored.color : highlight.color
+  const lookUp = (text: string) => () =>
+    openLookup({ text, contextText, pos: wordPos, sentenceRect })
+  return (
+    <SelectionActionBar
+      mode="existing"
+      iframeEl={frame}
+      pos={highlight.pos}
+      currentColor={HIGHLIGHT_COLOR_KEYS.includes(color) ? color : settings.highlightColor}
+      onLookup={word && settings.tapLookupEnabled ? lookUp(word) : undefined}
+      onDelete={() => highlights.remove(cfi).then(close, logFailure('deleteHighlight'))}
+      onColorChange={(next) => {
+        setRecolored({ of: highlight, color: next })
+        void settings.setHighlightColor(next)
+        highlights.recolor(cfi, next).catch(logFailure('updateColor'))
+      }}
+      onClose={close}
+    />
+  )
+}
+
+function logFailure(action: string) {
+  return (error: unknown) => console.error(`[SelectionActionBar] ${action} failed:`, error)
+}

@@ -1,0 +1,88 @@
+import type { AiParseResult } from '../../ai/parse/aiParseTypes'
+import { isMultiWord, isParticleWord } from '../../ai/parse/selectionKind'
+import type { QuickCardPayload } from '../../db/database'
+import type { DictEntry } from '../../dictionary/dictionaryClient'
+import type { PosGroup } from '../../dictionary/glossLines'
+import { flattenSensesWithExamples } from '../../dictionary/panel/senses'
+import { escapeHtml } from '../../utils/escapeHtml'
+import type { ShownEntry } from './shownEntry'
+import type { SelectedText } from './useSelection'
+
+type SenseFields = Pick<
+  QuickCardPayload,
+  'pos' | 'definition' | 'meaning' | 'extraExample' | 'selection'
+>
+
+/** The saved word and card for a lookup: from the AI's meaning, else from the first dictionary sense. */
+export function buildQuickCardPayload(
+  book: { id: number; title: string },
+  selected: SelectedText,
+  shown: ShownEntry,
+  ai: AiParseResult | null,
+): QuickCardPayload | null {
+  const sense = ai?.meaning ? aiSense(ai, selected, shown) : dictionarySense(shown)
+  if (!sense) return null
+  return {
+    word: shown.word.toLowerCase(),
+    inflection: selected.text.toLowerCase(),
+    bookId: book.id,
+    bookTitle: book.title,
+    cfi: selected.cfi ?? '',
+    exampleSentence: selected.contextText,
+    ...selected.snapshot,
+    phonetic: shown.phonetic,
+    ...sense,
+  }
+}
+
+function aiSense(ai: AiParseResult, selected: SelectedText, shown: ShownEntry): SenseFields {
+  // What the AI calls "up" or "off" depends on the verb before it, and would mislead on a card.
+  const hasNoPos = isMultiWord(selected.text) || [shown.word, selected.text].some(isParticleWord)
+  const pos = hasNoPos ? '' : ai.pos
+  return {
+    pos,
+    definition: JSON.stringify([{ pos, text: ai.meaning }]),
+    meaning: '',
+    extraExample: '',
+    selection: {
+      pos,
+      text: ai.meaning,
+      exampleEn: selected.contextText || undefined,
+      exampleZh: ai.sentenceTranslation || undefined,
+      senseNote: ai.wordSense || undefined,
+    },
+  }
+}
+
+function dictionarySense({ entry, posGroups }: ShownEntry): SenseFields | null {
+  const [sense] = flattenSensesWithExamples(posGroups, entry?.x)
+  if (!sense) return null
+  const groups = posGroups.map((group) => ({
+    pos: group.pos || group.posLabel,
+    text: textOf(group),
+  }))
+  const isPlain = groups.length === 1 && !groups[0]!.pos
+  return {
+    pos: posGroups.map(({ pos }) => pos).join('/'),
+    definition: isPlain ? groups[0]!.text : JSON.stringify(groups),
+    meaning: posGroups
+      .map((group) => `<p><i>${escapeHtml(group.posLabel)}.</i> ${escapeHtml(textOf(group))}</p>`)
+      .join(''),
+    extraExample: exampleLines(entry?.x),
+    selection: {
+      pos: sense.pos || sense.posLabel,
+      text: sense.text,
+      exampleEn: sense.example?.en,
+      exampleZh: sense.example?.zh,
+    },
+  }
+}
+
+function textOf({ definitions }: PosGroup): string {
+  return definitions.join('；')
+}
+
+function exampleLines(examples: DictEntry['x']): string {
+  if (!Array.isArray(examples)) return examples ?? ''
+  return examples.map(({ en, zh }) => (zh ? `${en} — ${zh}` : en)).join('\n')
+}

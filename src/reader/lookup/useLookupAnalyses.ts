@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import { isAiEnabled } from '../../ai/aiService'
+import { splitSentences } from '../../ai/grammar/splitSentences'
+import { useGrammarAnalysis } from '../../ai/grammar/useGrammarAnalysis'
+import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
+import { useAiWordAnalysis } from '../../ai/parse/useAiWordAnalysis'
+import {
+  aiLegsForSelection,
+  type LookupPanelConfig,
+} from '../../dictionary/panel/config/lookupPanelConfig'
+import type { LookupContentProps } from '../../dictionary/panel/lookupPanelProps'
+import type { ShownEntry } from './shownEntry'
+import type { SelectedText } from './useSelection'
+import { useSelectionPhrases } from './useSelectionPhrases'
+
+interface AnalysisOptions {
+  selected: SelectedText
+  nonce: number
+  config: LookupPanelConfig
+  candidates: ShownEntry['candidates']
+  /** The AI waits for the dictionary, whose senses it is given. */
+  isDictionaryLoading: boolean
+}
+
+/** What the lookup panel shows beyond the dictionary entry: the AI's explanation, phrases and grammar. */
+export function useLookupAnalyses(options: AnalysisOptions): LookupContentProps {
+  const { selected, nonce, config, candidates, isDictionaryLoading } = options
+  const { text, contextText } = selected
+  const isPhrase = isMultiWord(text)
+  const showsAi = isAiEnabled() && config.aiVisible
+  const asksByItself = showsAi && (config.autoAi || isPhrase)
+
+  const ai = useAiWordAnalysis({
+    lemma: text,
+    inflection: text,
+    sentence: contextText,
+    snapshot: selected.snapshot ?? null,
+    candidates,
+    legs: aiLegsForSelection(config, isSentenceLike(text), isPhrase),
+    autoRequest: asksByItself && !isDictionaryLoading,
+  })
+  const phrases = useSelectionPhrases({
+    selection: text,
+    sentence: contextText,
+    nonce,
+    enabled: showsAi,
+  })
+  const isUnanswered = !ai.result && !ai.error && !ai.signInRequired
+
+  return {
+    aiConfigured: ai.configured,
+    aiCanRequest: ai.canRequest,
+    aiAutoPending:
+      asksByItself && isUnanswered && (isDictionaryLoading || ai.loading || ai.canRequest),
+    aiLoading: ai.loading,
+    aiError: ai.error,
+    aiTextError: ai.textError,
+    aiSignInRequired: ai.signInRequired,
+    aiResult: ai.result,
+    aiStream: ai.partial,
+    onAiRequest: ai.request,
+    onAiRetry: ai.retry,
+    phraseItems: phrases.items,
+    selectionPhraseItems: phrases.selectionPhraseItems,
+    grammar: useGrammar(selected, nonce),
+  }
+}
+
+/** Of a selection with several sentences the user picks the one to analyse. */
+function useGrammar(
+  { text, contextText }: SelectedText,
+  nonce: number,
+): LookupContentProps['grammar'] {
+  const [chosen, setChosen] = useState({ nonce, index: 0 })
+  const sentences = splitSentences(text)
+  const count = sentences.length
+  const index = chosen.nonce === nonce ? chosen.index : 0
+  const sentence = count > 1 ? sentences[index]! : contextText
+  const { request, retry, ...state } = useGrammarAnalysis({ sentence })
+  const onSelect = (index: number) => setChosen({ nonce, index })
+  return {
+    ...state,
+    sentence,
+    sentenceOptions: count > 1 ? { count, index, onSelect } : null,
+    onRequest: request,
+    onRetry: retry,
+  }
+}

@@ -1,0 +1,124 @@
+import { useEffect, useRef, useState } from 'react'
+import {
+  getCardifiedSentences,
+  normalizeSentence,
+  type QuickCard,
+  type QuickCardPayload,
+  quickCardFromLookup,
+  undoQuickCard,
+} from '../../db/database'
+import type { QuickCardControl, QuickCardUndo } from '../../dictionary/panel/lookupPanelProps'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { sleep } from '../../utils/async'
+import type { ShowToast } from '../screen/readerToast'
+
+interface QuickCardOptions {
+  /** Null while no card can be made. */
+  payload: QuickCardPayload | null
+  /** A change ends the undo window and keeps the card. */
+  resetKey: string
+  notify: ShowToast
+}
+
+/** A card that can still be taken back, though it may not be written yet. */
+interface UndoWindow {
+  card: Promise<QuickCard | null>
+  deadline: number
+  resetKey: string
+}
+
+const QUICK_CARD_UNDO_MS = 4000
+/** A write is quick; its pending state shows long enough to be seen. */
+const QUICK_CARD_MIN_PENDING_MS = 320
+
+/** The lookup panel's star: makes a card with one tap, and takes it back with a second. */
+export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
+  const cardified = useCardified(payload)
+  const [pending, setPending] = useState(false)
+  const isWriting = useRef(false)
+  const [confirmingKey, setConfirmingKey] = useState<string | null>(null)
+  const [lastWindow, setWindow] = useState<UndoWindow | null>(null)
+  const undoWindow = lastWindow?.resetKey === resetKey ? lastWindow : null
+  const remainingMs = useCountdown(undoWindow?.deadline)
+
+  async function write(opensWindowEarly: boolean): Promise<void> {
+    if (!payload || isWriting.current) return
+    isWriting.current = true
+    setPending(true)
+    const shownLongEnough = sleep(QUICK_CARD_MIN_PENDING_MS)
+    const card = quickCardFromLookup(payload)
+    const openWindow = () =>
+      setWindow({ card, resetKey, deadline: Date.now() + QUICK_CARD_UNDO_MS })
+    if (opensWindowEarly) openWindow()
+    if (!(await card)) {
+      setWindow(null)
+      notify('制卡失败，请重试')
+    } else if (!opensWindowEarly) {
+      openWindow()
+    }
+    await shownLongEnough
+    isWriting.current = false
+    setPending(false)
+  }
+
+  async function undoLast(): Promise<void> {
+    setWindow(null)
+    const card = await undoWindow?.card
+    if (card)
+      await undoQuickCard(card).catch((error) => console.error('[QuickCard] undo failed:', error))
+  }
+
+  const primaryCard: QuickCardControl = {
+    enabled: payload !== null,
+    pending,
+    cardified,
+    onTrigger: () => (cardified ? setConfirmingKey(resetKey) : void write(true)),
+  }
+  const undo: QuickCardUndo = {
+    active: remainingMs > 0,
+    remainingMs,
+    totalMs: QUICK_CARD_UNDO_MS,
+    onUndo: undoLast,
+  }
+  return {
+    primaryCard,
+    undo,
+    /** The word has a card from this sentence already, and the user is asked about a second one. */
+    confirming: confirmingKey === resetKey,
+    cancel: () => setConfirmingKey(null),
+    confirm(): void {
+      setConfirmingKey(null)
+      void write(false)
+    },
+  }
+}
+
+function useCardified(payload: QuickCardPayload | null): boolean {
+  const { bookTitle, word, exampleSentence } = payload ?? {}
+  const key = `${bookTitle}\0${word}\0${exampleSentence}`
+  // A live query shows its former answer until the new one is there, so the answer names its question.
+  const cardifiedKey = useLiveStoreQuery(
+    async () => {
+      if (!bookTitle || !word || !exampleSentence) return null
+      const sentences = await getCardifiedSentences(bookTitle, word)
+      return sentences.has(normalizeSentence(exampleSentence)) ? key : null
+    },
+    [key],
+    null,
+  )
+  return cardifiedKey === key
+}
+
+/** Milliseconds until the deadline, new in every frame; 0 without one. */
+function useCountdown(deadline = 0): number {
+  const [, setNow] = useState(0)
+  useEffect(() => {
+    if (!deadline) return
+    let frame = requestAnimationFrame(function tick() {
+      setNow(Date.now())
+      if (Date.now() < deadline) frame = requestAnimationFrame(tick)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [deadline])
+  return Math.max(0, deadline - Date.now())
+}

@@ -1,0 +1,112 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type {
+  AnnotationClickData,
+  ReaderSelection,
+  SelectionPosition,
+  SentenceViewportRect,
+} from '../../../engine/src/protocol'
+import type { ContextSnapshot } from '../../db/database'
+import type { ReaderCommands } from '../host/bridge'
+import type { ReaderBridgeCallbacks } from '../host/pageEvents'
+
+/** A word or passage of the book with its surroundings. */
+export interface SelectedText {
+  text: string
+  /** The sentence around it. */
+  contextText: string
+  snapshot?: ContextSnapshot
+  cfi?: string
+  pos?: SelectionPosition
+  sentenceRect?: SentenceViewportRect | null
+}
+
+/** What the user's last touch of the text has opened. */
+export type Selection =
+  | { phase: 'none' }
+  /** `nonce` tells a repeated lookup of one word from an unchanged one. */
+  | { phase: 'lookup'; selected: SelectedText; nonce: number }
+  | { phase: 'dragged'; selected: SelectedText }
+  | { phase: 'highlight'; highlight: AnnotationClickData }
+
+export interface SelectionControl {
+  selection: Selection
+  openLookup: (selected: SelectedText) => void
+  /** Closes the lookup panel or the action bar. */
+  close: () => void
+  callbacks: ReaderBridgeCallbacks
+}
+
+interface SelectionOptions {
+  commands: ReaderCommands
+  tapLookupEnabled: boolean
+  /** The reading position; leaving it closes the lookup. */
+  locationCfi: string
+  onOpen: () => void
+}
+
+/** The tap that closed a lookup can be reported once more, and must not open it again. */
+const LOOKUP_REOPEN_GUARD_MS = 400
+const NO_SELECTION: Selection = { phase: 'none' }
+
+/** Decides what taps and drags in the text open and close. */
+export function useSelection(options: SelectionOptions): SelectionControl {
+  const { commands, tapLookupEnabled, locationCfi, onOpen } = options
+  const [selection, setSelection] = useState<Selection>(NO_SELECTION)
+  const nonce = useRef(0)
+  const lastClosed = useRef<{ selected: SelectedText; at: number }>(null)
+
+  function open(next: Selection): void {
+    setSelection(next)
+    onOpen()
+  }
+
+  function openLookup(selected: SelectedText): void {
+    open({ phase: 'lookup', selected, nonce: ++nonce.current })
+  }
+
+  function close(): void {
+    if (selection.phase === 'lookup') {
+      lastClosed.current = { selected: selection.selected, at: Date.now() }
+    }
+    setSelection(NO_SELECTION)
+    commands.setCardVisible(false)
+    commands.clearSelection()
+    commands.hideLookupHighlight()
+  }
+
+  function onSelectionEnd(report: ReaderSelection): void {
+    const isSame = ({ text, cfi }: SelectedText) => text === report.text && cfi === report.cfi
+    const closed = lastClosed.current
+    const isEcho =
+      closed && Date.now() - closed.at < LOOKUP_REOPEN_GUARD_MS && isSame(closed.selected)
+    const isSecondTap = selection.phase === 'lookup' && isSame(selection.selected)
+    if (isEcho || isSecondTap || !report.text) close()
+    else if (report.source === 'drag') open({ phase: 'dragged', selected: selectedTextOf(report) })
+    else if (tapLookupEnabled) openLookup(selectedTextOf(report))
+    else close()
+  }
+
+  const closeLookup = useEffectEvent(() => {
+    if (selection.phase === 'lookup') close()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page turn closes the panel
+  useEffect(() => closeLookup(), [locationCfi])
+
+  return {
+    selection,
+    openLookup,
+    close,
+    callbacks: {
+      onSelectionEnd,
+      onAnnotationClick: (highlight) => open({ phase: 'highlight', highlight }),
+      onClick: () => (selection.phase === 'none' ? commands.setCardVisible(false) : close()),
+    },
+  }
+}
+
+function selectedTextOf(report: ReaderSelection): SelectedText {
+  const { text, contextText = '', cfi, pos, sentenceRect, snapshotText, hlStart, hlEnd } = report
+  const hasSnapshot = snapshotText !== undefined && hlStart !== undefined && hlEnd !== undefined
+  const snapshot = hasSnapshot ? { snapshotText, hlStart, hlEnd } : undefined
+  return { text, contextText, cfi, pos, sentenceRect, snapshot }
+}

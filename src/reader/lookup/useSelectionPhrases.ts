@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react'
+import { countWords, isMultiWord } from '../../ai/parse/selectionKind'
+import { lookupPhrase } from '../../dictionary/dictionaryClient'
+import type { PhraseItem } from '../../dictionary/panel/lookupPanelProps'
+import { detectPhrase, PHRASE_MAX_TOKENS } from './phraseChunker'
+
+interface PhraseOptions {
+  selection: string
+  sentence: string
+  nonce: number
+  enabled: boolean
+}
+
+/** The phrases around a single word (`items`), or those within a selection of several. */
+export function useSelectionPhrases({ selection, sentence, nonce, enabled }: PhraseOptions): {
+  items: PhraseItem[]
+  selectionPhraseItems: PhraseItem[]
+} {
+  const text = enabled ? selection.trim() : ''
+  const [answer, setAnswer] = useState<{ nonce: number; phrases: PhraseItem[] }>()
+  useEffect(() => {
+    if (!text) return
+    let isCurrent = true
+    findPhrases(text, sentence)
+      .catch(() => [])
+      .then((phrases) => isCurrent && setAnswer({ nonce, phrases }))
+    return () => {
+      isCurrent = false
+    }
+  }, [text, sentence, nonce])
+
+  const phrases = text && answer?.nonce === nonce ? answer.phrases : []
+  return isMultiWord(text)
+    ? { items: [], selectionPhraseItems: phrases }
+    : { items: phrases, selectionPhraseItems: [] }
+}
+
+async function findPhrases(selection: string, sentence: string): Promise<PhraseItem[]> {
+  if (!isMultiWord(selection)) return lookupPhrase({ selection, sentence, mode: 'word', limit: 3 })
+  const known = await lookupPhrase({ selection, sentence, mode: 'sentence', limit: 5 })
+  if (known.length || countWords(selection) > PHRASE_MAX_TOKENS) return known
+  const phrase = await detectPhrase(selection)
+  if (!phrase) return []
+  return [
+    {
+      entry: {
+        w: phrase.text,
+        t: '',
+        ty: phrase.kind === 'verb-particle' ? 'phrasal' : phrase.kind,
+      },
+    },
+  ]
+}

@@ -1,0 +1,84 @@
+import type { TierWordEntry } from '../../../engine/src/protocol'
+import { singleFlight } from '../../utils/async'
+import { loadCocaFrequency } from '../../vocab/cocaFrequency'
+import { lemmaCandidates } from '../../vocab/cocaLemma'
+import {
+  BEYOND_TIER,
+  beyondSegmentOf,
+  buildTierIndex,
+  type TierIndex,
+} from '../../vocab/tiers/tierIndex'
+import { loadExamTags } from '../../vocab/tiers/wordLists'
+
+/** The words that the page colours. */
+export interface TierTable {
+  words: TierWordEntry[]
+  /** Entries for the inflected forms among tokens that the table lacks. */
+  variantsFor: (tokens: string[]) => TierWordEntry[]
+}
+
+/** A word of the first tier that is this frequent counts as simple. */
+const SIMPLE_RANK = 2000
+
+/** Exam lists hold the function words too, and a colour on those is only noise. */
+const WORDWISE_STOP_WORDS = new Set(
+  `a an the this that these those some any each every no all both such
+  i me my mine you your yours he him his she her hers it its we us our ours they them their theirs
+  myself yourself himself herself itself ourselves themselves who whom whose which what
+  be am is are was were been being have has had having do does did done
+  will would shall should can could may might must
+  and or but nor so yet if as than because while when where why how then there here not
+  of in on at to for from by with about into onto up down out off over under too very mr mrs ms`.split(
+    /\s+/,
+  ),
+)
+
+let tierIndex: TierIndex | undefined
+
+const loadReaderTierIndex = singleFlight(async () => {
+  tierIndex ??= buildTierIndex(...(await Promise.all([loadCocaFrequency(), loadExamTags()])))
+  return tierIndex
+})
+
+export async function loadTierTable(tiers: readonly number[], fade: boolean): Promise<TierTable> {
+  return buildTierTable(await loadReaderTierIndex(), tiers, fade)
+}
+
+export function buildTierTable(
+  index: TierIndex,
+  tiers: readonly number[],
+  fade: boolean,
+): TierTable {
+  const words = collectWordwiseWords(index, tiers, fade)
+  const byWord = new Map(words.map((entry) => [entry.word, entry]))
+  return { words, variantsFor: (tokens) => tierVariantsForTokens(tokens, byWord) }
+}
+
+/** Simple words are faded, or with `fade` off left out. */
+function collectWordwiseWords(index: TierIndex, tiers: readonly number[], fade: boolean) {
+  const rankOf = (word: string) => index.byWord.get(word)?.cocaRank ?? Number.POSITIVE_INFINITY
+  const isFrequent = (word: string) => rankOf(word) <= SIMPLE_RANK
+  const entries: TierWordEntry[] = []
+  for (const tier of tiers) {
+    for (const word of index.wordsByTier[tier] ?? []) {
+      if (WORDWISE_STOP_WORDS.has(word)) continue
+      if (tier === 1 && (isFrequent(word) || lemmaCandidates(word).some(isFrequent))) {
+        if (fade) entries.push({ word, tier, faded: true })
+      } else if (tier === BEYOND_TIER) {
+        entries.push({ word, tier, segment: beyondSegmentOf(rankOf(word)) })
+      } else {
+        entries.push({ word, tier })
+      }
+    }
+  }
+  return entries
+}
+
+function tierVariantsForTokens(tokens: string[], table: Map<string, TierWordEntry>) {
+  const words = new Set(tokens.map((token) => token.trim().toLowerCase()))
+  return [...words].flatMap((word) => {
+    if (table.has(word) || WORDWISE_STOP_WORDS.has(word)) return []
+    const lemma = lemmaCandidates(word).find((candidate) => table.has(candidate))
+    return lemma ? [{ ...table.get(lemma)!, word }] : []
+  })
+}

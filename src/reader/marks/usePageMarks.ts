@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+import type { EpubBookmark } from '../../db/database'
+import type { OpenBook } from '../host/openBook'
+import type { ReaderBridgeCallbacks } from '../host/pageEvents'
+import type { Reader } from '../host/useReader'
+import type { ReaderSettingValues, ReadingMode } from '../look/readerSettings'
+import { bookHighlights } from './highlights'
+import { useTierColors } from './useTierColors'
+import { useWordMarks } from './useWordMarks'
+
+interface PageMarksOptions {
+  book: OpenBook
+  reader: Reader
+  frame: HTMLIFrameElement | null
+  settings: ReaderSettingValues
+  /** The layout that the page really shows. */
+  layout: ReadingMode
+  bookmarks: EpubBookmark[]
+}
+
+/** Gives the page all that it draws on the text, and again to every new frame. */
+export function usePageMarks(options: PageMarksOptions): ReaderBridgeCallbacks {
+  const { book, reader, frame, settings, layout, bookmarks } = options
+  const { bridge, progress } = reader
+  const bookId = book.meta.id
+  const isReady = reader.state === 'ready'
+  const readyFrame = isReady ? frame : null
+
+  // Several sections can share one entry of the contents.
+  const chapter = `${progress.sectionIndex}::${progress.chapterHref}`
+  useWordMarks(bookId, bridge, readyFrame, chapter, settings)
+
+  useEffect(() => {
+    if (!readyFrame) return
+    bookHighlights(bookId, bridge)
+      .load()
+      .catch((error) => console.error('[Reader] loadHighlights failed:', error))
+  }, [bookId, bridge, readyFrame])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each layout draws its ribbons differently
+  useEffect(() => {
+    if (readyFrame) bridge.loadBookmarks(bookmarks.map(({ cfi }) => ({ cfi })))
+  }, [bridge, readyFrame, bookmarks, layout])
+
+  const { readingMode } = settings
+  const allowsGlosses =
+    book.kind === 'book' && (readingMode === 'scrolled' || readingMode === 'paginated')
+  return useTierColors(bridge, frame, settings, { isReady, allowsGlosses })
+}

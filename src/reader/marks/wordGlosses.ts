@@ -1,0 +1,43 @@
+import type { GlossEntry } from '../../../engine/src/protocol'
+import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
+import { isInflectionOnly } from '../../dictionary/glossLines'
+
+const MAX_WORDS = 200
+const MAX_GLOSS_CHARS = 8
+
+/** An empty gloss is a final miss; failures are not kept. */
+const glosses = new Map<string, string>()
+
+/** Never fails: a word that cannot be looked up now is answered with `retry`. */
+export async function fetchWordGlosses(requested: string[]): Promise<GlossEntry[]> {
+  const distinct = new Set(requested.map((word) => word.trim().toLowerCase()).filter(Boolean))
+  const words = [...distinct].slice(0, MAX_WORDS)
+  if (words.length && !isDictReady()) await ensureDictReady()
+  return Promise.all(
+    words.map((word) =>
+      glossForWord(word).then(
+        (gloss) => ({ word, gloss }),
+        () => ({ word, gloss: '', retry: true }),
+      ),
+    ),
+  )
+}
+
+async function glossForWord(word: string): Promise<string> {
+  const known = glosses.get(word)
+  if (known !== undefined) return known
+  const { primary } = await lookupWord(word)
+  // A dictionary that is not there knows no word either.
+  if (!primary && !isDictReady()) throw new Error('The dictionary is not ready')
+  const gloss = primary && !isInflectionOnly(primary) ? shortGlossOf(primary.t ?? '') : ''
+  glosses.set(word, gloss)
+  return gloss
+}
+
+/** The first sense of a gloss text, short enough to stand above its word. */
+export function shortGlossOf(text: string): string {
+  const line = text.trim().split('\n', 1)[0]!
+  const sense = line.replace(/^[a-z]{1,6}\.\s*/i, '').replace(/^[①②③]/, '')
+  const short = sense.split('；', 1)[0]!.trim().slice(0, MAX_GLOSS_CHARS)
+  return short.replace(/[（(][^）)]*$/, '').trim()
+}

@@ -1,0 +1,148 @@
+import { type CSSProperties, useEffect, useEffectEvent, useState } from 'react'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import type { OpenBook } from '../host/openBook'
+import type { ReaderBridgeCallbacks } from '../host/pageEvents'
+import { ReaderEngine } from '../host/ReaderEngine'
+import { tocLabelForHref } from '../host/toc'
+import { useReader } from '../host/useReader'
+import { ListenControls } from '../listen/ListenControls'
+import { useListening } from '../listen/useListening'
+import { READER_PAGE_THEMES } from '../look/pageThemes'
+import { effectiveReadingMode, readerStyleFromSettings } from '../look/readerStyle'
+import type { ReaderSettings } from '../look/useReaderSettings'
+import { useSafeArea } from '../look/useSafeArea'
+import { ReaderLookup } from '../lookup/ReaderLookup'
+import { SelectionActions } from '../lookup/SelectionActions'
+import { useReturnJump } from '../lookup/useReturnJump'
+import { useSelection } from '../lookup/useSelection'
+import { useBookmarks } from '../marks/useBookmarks'
+import { usePageMarks } from '../marks/usePageMarks'
+import { BackToContextBanner, BookmarkRibbon, ReturnButton, WebDimmer } from './pageOverlays'
+import { useReaderToast } from './readerToast'
+import { useAppliedLook } from './useAppliedLook'
+import { useReaderBack } from './useReaderBack'
+
+interface ReadingViewProps {
+  book: OpenBook
+  settings: ReaderSettings
+  focusCfi?: string
+  /** The page could not open the book. */
+  onFailure: (message: string) => void
+}
+
+/** An open book with everything that lies over it. Each concern is a hook; this only joins them. */
+export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingViewProps) {
+  const { id: bookId, articleDateKey } = book.meta
+  const reader = useReader(book, !focusCfi)
+  const { bridge: commands, progress } = reader
+  const isReady = reader.state === 'ready'
+  const [frame, setFrame] = useState<HTMLIFrameElement | null>(null)
+  const showToast = useReaderToast()
+  const safeArea = useSafeArea()
+  const layout = effectiveReadingMode(book.kind, settings.readingMode)
+  const applied = useAppliedLook({ theme: settings.theme, layout })
+
+  const selecting = useSelection({
+    commands,
+    tapLookupEnabled: settings.tapLookupEnabled,
+    locationCfi: progress.cfi,
+    onOpen: () => {},
+  })
+  const { phase } = selecting.selection
+  const returnJump = useReturnJump(commands, showToast, selecting.close)
+  const chapterTitle = tocLabelForHref(reader.toc, progress.chapterHref)
+  const bookmarks = useBookmarks(bookId, { ...progress, chapterTitle }, commands, showToast)
+  const markCallbacks = usePageMarks({
+    book,
+    reader,
+    frame,
+    settings,
+    layout: applied.layout,
+    bookmarks: bookmarks.bookmarks,
+  })
+  const listening = useListening({
+    bookId,
+    bookTitle: book.meta.title,
+    commands,
+    ready: isReady,
+    lookupOpen: phase === 'lookup' || phase === 'dragged',
+  })
+  const back = useReaderBack({
+    isReady,
+    closeControls: () => listening.closeOverlay(),
+    closeSelection() {
+      if (phase !== 'none') selecting.close()
+      return phase !== 'none'
+    },
+  })
+
+  const fail = useEffectEvent(onFailure)
+  useEffect(() => {
+    if (reader.error !== undefined) fail(reader.error)
+  }, [reader.error])
+
+  const ownCallbacks: ReaderBridgeCallbacks = {
+    onStyleApplied: applied.onStyleApplied,
+    onRelocated: returnJump.onRelocated,
+    onTtsSentence: listening.loop.onSentence,
+    onTtsSentenceList: listening.loop.onSentenceList,
+    onTtsPrepare: listening.loop.onTtsPrepare,
+    onArticleEnd: () =>
+      articleDateKey && navigateTo(`${ROUTES.shortsJudge}?date=${articleDateKey}`),
+  }
+  const opening = focusCfi ? { cfi: focusCfi } : (book.savedProgress ?? {})
+  const showsRibbon = book.kind === 'book' && applied.layout === 'scrolled' && phase !== 'lookup'
+
+  return (
+    <div
+      className="reader-root"
+      data-reader-theme={settings.theme}
+      data-article-date={articleDateKey ?? ''}
+      data-reader-fraction={progress.fraction ?? ''}
+      data-exiting={back.exiting ? '' : undefined}
+      style={{ '--reader-applied-bg': READER_PAGE_THEMES[applied.theme].bg } as CSSProperties}
+    >
+      <main className="reader-page" data-layout={applied.layout}>
+        <ReaderEngine
+          book={book}
+          place={opening}
+          style={readerStyleFromSettings(settings, safeArea.top, safeArea.bottom, book.kind)}
+          bridge={commands}
+          listeners={[reader.bridgeCallbacks, selecting.callbacks, markCallbacks, ownCallbacks]}
+          onFrame={setFrame}
+        />
+      </main>
+      <WebDimmer brightness={settings.brightness} />
+      {focusCfi && <BackToContextBanner backTarget={back.target} />}
+      <ReaderLookup
+        book={book.meta}
+        control={selecting}
+        settings={settings}
+        commands={commands}
+        frame={frame}
+        locationCfi={progress.cfi}
+        showToast={showToast}
+        onJumpToExample={returnJump.jumpToExample}
+      />
+      {frame && (
+        <SelectionActions
+          bookId={bookId}
+          control={selecting}
+          settings={settings}
+          commands={commands}
+          frame={frame}
+        />
+      )}
+      {returnJump.jump && (
+        <ReturnButton
+          isCompact={returnJump.jump.isCompact}
+          isHidden={false}
+          onClick={returnJump.goBack}
+        />
+      )}
+      {isReady && showsRibbon && bookmarks.hasBookmarkInView && <BookmarkRibbon />}
+      <ListenControls listening={listening} />
+    </div>
+  )
+}

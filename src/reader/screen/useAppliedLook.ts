@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react'
+import type { PageTurnStyle } from '../../../engine/src/protocol'
+import { type ReaderTheme, themeOfBackground } from '../look/pageThemes'
+import type { ReadingMode } from '../look/readerSettings'
+import { PAGE_TURN_STYLES } from '../look/readerStyle'
+
+interface Look {
+  theme: ReaderTheme
+  layout: ReadingMode
+}
+
+/** After this long the screen follows the settings without the page's confirmation. */
+const APPLIED_LOOK_FALLBACK_MS = 600
+
+/** The theme and layout that the page really shows: what surrounds it must not change before it does. */
+export function useAppliedLook({ theme, layout }: Look) {
+  const [applied, setApplied] = useState<Look>({ theme, layout })
+  const isBehind = applied.theme !== theme || applied.layout !== layout
+  useEffect(() => {
+    if (!isBehind) return
+    const timer = setTimeout(() => setApplied({ theme, layout }), APPLIED_LOOK_FALLBACK_MS)
+    return () => clearTimeout(timer)
+  }, [isBehind, theme, layout])
+
+  return {
+    ...applied,
+    onStyleApplied(backgroundColor: string, pageTurnStyle: PageTurnStyle | null): void {
+      const shown = themeOfBackground(backgroundColor)
+      if (shown) setApplied({ theme: shown, layout: layoutOf(pageTurnStyle) ?? applied.layout })
+    },
+  }
+}
+
+function layoutOf(style: PageTurnStyle | null): ReadingMode | undefined {
+  const modes = Object.keys(PAGE_TURN_STYLES) as ReadingMode[]
+  return modes.find((mode) => PAGE_TURN_STYLES[mode] === style)
+}
