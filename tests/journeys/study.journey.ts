@@ -249,7 +249,7 @@ test('a look into the book ends at the same card, still turned over', async ({ p
   await expect(page.getByRole('button', { name: '良好' })).toBeVisible()
   await expect(counts(page)).toHaveText(/待复习2/)
   await chooseInMenu(page, /^今日回顾/)
-  await expect(page.getByText('1 张')).toBeVisible()
+  await expect(page.getByText('1 张', { exact: true })).toBeVisible()
 })
 
 test('the back button closes the menu, then a card, then its list, then the page', async ({

@@ -1,7 +1,6 @@
 import { getMediaUrl, getPronunciationUrl, onMediaForgotten } from '../../db/database'
 import { createEmitter } from '../../utils/store'
 import { loadMediaMap, mediaFileName } from './mediaMap'
-import { soundNamesIn } from './mediaNames'
 
 const PRELOAD_BATCH = 6
 
@@ -59,11 +58,6 @@ export function preloadCardAudio(filenames: string[]): Promise<void> {
 export async function preloadCardImages(names: string[]): Promise<void> {
   const map = await loadMediaMap()
   await runInBatches(names, (name) => cacheStored(preloadImageCache, mediaFileName(name, map)))
-}
-
-/** Has the media store make the addresses of one card side's sounds. */
-export async function preloadCardSounds(html: string): Promise<void> {
-  for (const filename of soundNamesIn(html)) await getMediaUrl(filename)
 }
 
 /**

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from 'react'
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { TextField } from '../../ui/controls/TextField'
 import './wordbook.css'
@@ -30,6 +30,13 @@ export function WordbookNameForm({
   const name = text.trim()
   const canSave = name !== '' && name !== initialName.trim() && !busy
 
+  const inputRef = useRef<HTMLInputElement>(null)
+  // Not `autoFocus`: the menu that opened the form gives its focus back after that.
+  useEffect(() => {
+    inputRef.current?.focus()
+    inputRef.current?.select()
+  }, [])
+
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!canSave) return
@@ -43,7 +50,7 @@ export function WordbookNameForm({
   return (
     <form className="wordbook-form" onSubmit={submit}>
       <TextField
-        ref={selectAll}
+        ref={inputRef}
         label="词书名称"
         placeholder="例：CET-6 核心词表"
         autoComplete="off"
@@ -63,9 +70,4 @@ export function WordbookNameForm({
       </footer>
     </form>
   )
-}
-
-function selectAll(input: HTMLInputElement | null): void {
-  input?.focus()
-  input?.select()
 }
