@@ -7,6 +7,8 @@ import {
   tierIndexOf,
 } from '../cocaFrequency'
 import { bestLemma } from '../cocaLemma'
+import { percentOf } from '../numbers'
+import { type RankCount, rankAtTokenShare, tokensOf } from './rankCounts'
 
 /** How much of a book's text belongs to one frequency tier. */
 export interface TierShare {
@@ -30,15 +32,27 @@ export interface BaseBookAnalysis {
   }
 }
 
+type CountedBook = Pick<BookAnalysis, 'lemmaFreq' | 'totalTokens' | 'uniqueLemmaCount'>
+
+export function baseBookAnalysis(book: CountedBook, table: CocaFrequencyTable): BaseBookAnalysis {
+  return analyseWords(book, rankBookWords(book.lemmaFreq, table))
+}
+
 /** Words that the frequency table lacks, mostly names, take no part. */
-export function baseBookAnalysis(
-  { lemmaFreq, totalTokens, uniqueLemmaCount }: BookAnalysis,
+export function rankBookWords(
+  lemmaFreq: Record<string, number>,
   table: CocaFrequencyTable,
-): BaseBookAnalysis {
-  const words = Object.entries(lemmaFreq).flatMap(([word, count]) => {
-    const lemma = bestLemma(word, table)
-    return lemma === null ? [] : [{ rank: rankOf(lemma, table), count }]
+): (RankCount & { lemma: string })[] {
+  return Object.entries(lemmaFreq).flatMap(([word, count]) => {
+    const lemma = Number.isFinite(count) && count > 0 ? bestLemma(word, table) : null
+    return lemma === null ? [] : [{ lemma, rank: rankOf(lemma, table), count }]
   })
+}
+
+export function analyseWords(
+  { totalTokens, uniqueLemmaCount }: CountedBook,
+  words: RankCount[],
+): BaseBookAnalysis {
   const counted = tokensOf(words)
   const advanced = words.filter(({ rank }) => rank > ADVANCED_RANK)
   return {
@@ -49,34 +63,13 @@ export function baseBookAnalysis(
       return { tierIndex, label, tokenCount, percentage: percentOf(tokenCount, counted) }
     }),
     vocabDifficulty: {
-      medianRank: medianRankOf(words),
+      medianRank: weightedMedianRank(words),
       advancedTokenPct: percentOf(tokensOf(advanced), counted),
       advancedLemmaPct: percentOf(advanced.length, uniqueLemmaCount),
     },
   }
 }
 
-interface RankedWord {
-  rank: number
-  count: number
-}
-
-function medianRankOf(words: RankedWord[]): number {
-  const half = tokensOf(words) / 2
-  let passed = 0
-  const middle = words
-    .toSorted((a, b) => a.rank - b.rank)
-    .find(({ count }) => {
-      passed += count
-      return passed >= half
-    })
-  return middle?.rank ?? 0
-}
-
-function tokensOf(words: RankedWord[]): number {
-  return words.reduce((sum, { count }) => sum + count, 0)
-}
-
-function percentOf(part: number, whole: number): number {
-  return whole > 0 ? Math.round((part / whole) * 1000) / 10 : 0
+function weightedMedianRank(words: RankCount[]): number {
+  return rankAtTokenShare(words, tokensOf(words), 0.5) ?? 0
 }

@@ -1,0 +1,55 @@
+import { EPUB } from '../../../engine/src/epub'
+import type { EngineSection, TocItem } from '../../../engine/src/shared/book'
+import { makeZipLoader } from '../../../engine/src/shared/files/zipLoader'
+import { createTimeSlicer } from '../../utils/yieldToMain'
+import type { BookSection } from './bodyFilter'
+
+/** The plain text of every section, numbered as the reader numbers them, and the book's authors. */
+export async function readEpubSections(
+  bytes: ArrayBuffer,
+): Promise<{ sections: BookSection[]; creators: string[] }> {
+  const book = await new EPUB(await makeZipLoader(new Blob([bytes]))).init()
+  try {
+    const pause = createTimeSlicer()
+    const labels = collectLabels(book.toc ?? [], new Map())
+    const sections: BookSection[] = []
+    for (const [index, section] of book.sections.entries()) {
+      const href = normalizeHref(String(section.id))
+      // The engine takes the entries of contents pages out of the table of contents.
+      const label = section.nuvikHiddenToc ? 'Contents' : (labels.get(href) ?? '')
+      sections.push({ href, label, text: await readText(section, index) })
+      await pause()
+    }
+    return { sections, creators: book.parsedMetadata.creator.map(({ value }) => value) }
+  } finally {
+    book.destroy()
+  }
+}
+
+async function readText(section: EngineSection, index: number): Promise<string> {
+  try {
+    return (await section.createDocument?.())?.body?.textContent ?? ''
+  } catch (error) {
+    console.warn(`[bookTextExtractor] Failed to load section ${index} (url=${section.id}):`, error)
+    return ''
+  }
+}
+
+/** The first entry that leads into a section names it. */
+function collectLabels(entries: TocItem[], labels: Map<string, string>): Map<string, string> {
+  for (const { href, label, subitems } of entries) {
+    const path = normalizeHref(href ?? '')
+    if (path && !labels.has(path)) labels.set(path, label?.trim() ?? '')
+    collectLabels(subitems ?? [], labels)
+  }
+  return labels
+}
+
+function normalizeHref(href: string): string {
+  const path = href.replace(/#.*/s, '').replace(/^\.\//, '')
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}

@@ -1,0 +1,6 @@
+/** What other areas ask of a book's stored analysis. Brings the lemmatiser with it. */
+
+export { type BaseBookAnalysis, baseBookAnalysis, type TierShare } from './book/baseBookAnalysis'
+export * from './book/fullBookAnalysis'
+export { saveBookAnalysis } from './bookAnalysis'
+export { loadExamTags, loadVocabTestExamTags } from './tiers/wordLists'
