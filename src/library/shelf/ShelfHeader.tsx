@@ -24,18 +24,13 @@ export function ShelfHeader({ todayReadingMs, isImporting, onPick }: ShelfHeader
     onPick: ([file]) => onPick(file),
   })
   const menuItems = useShelfMenu()
-  const title = (
-    <>
-      书架
-      {todayReadingMs !== undefined && (
-        <small className="shelf-today num">
-          {todayReadingMs > 0 ? `今日 ${formatReadingTime(todayReadingMs)}` : '今日还没读'}
-        </small>
-      )}
-    </>
-  )
   return (
-    <TabPageHeader title={title}>
+    <TabPageHeader title="书架">
+      {todayReadingMs !== undefined && (
+        <p className="shelf-today one-line num">
+          {todayReadingMs > 0 ? `今日 ${formatReadingTime(todayReadingMs)}` : '今日还没读'}
+        </p>
+      )}
       {isImporting ? (
         <button type="button" className="icon-btn" aria-label="导入书籍" disabled>
           <Spinner label="正在导入" />

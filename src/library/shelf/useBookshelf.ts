@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react'
-import { dateKey, db, getShelfBooks } from '../../db/database'
+import { db, getShelfBooks } from '../../db/database'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { useTodayKey } from '../../utils/useTodayKey'
 import type { ProgressMap } from './shelfOrder'
 
 /** Lets the tapped cover rise before the reader takes the screen. */
 const OPEN_DELAY_MS = 80
-const DAY_CHECK_MS = 30_000
 
 /** The live books of the shelf with their progress, and the opening of one. */
 export function useBookshelf() {
@@ -39,16 +39,6 @@ export function useBookshelf() {
     activatingBookId,
     openBook: (id: number) => setActivatingBookId((opening) => opening ?? id),
   }
-}
-
-/** The shelf stays mounted over midnight. */
-function useTodayKey(): string {
-  const [today, setToday] = useState(() => dateKey(Date.now()))
-  useEffect(() => {
-    const timer = setInterval(() => setToday(dateKey(Date.now())), DAY_CHECK_MS)
-    return () => clearInterval(timer)
-  }, [])
-  return today
 }
 
 async function loadProgressMap(): Promise<ProgressMap> {

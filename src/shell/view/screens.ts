@@ -103,7 +103,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/epub/:bookId',
     load: async () => (await import('../../reader/screen/ReaderRoute')).ReaderRoute,
   },
-  { path: '/book/:bookId', title: '书籍详情' },
+  {
+    path: '/book/:bookId',
+    load: async () => (await import('../../library/book/BookDetailScreen')).BookDetailScreen,
+  },
   { path: '/vocabulary-profile', title: '词汇量档案' },
   { path: '/vocab-test', title: '词汇量测试' },
   { path: '/cardify', title: '制卡' },

@@ -35,12 +35,19 @@ interface ProgressRingProps {
   /** Outer size in pixels. */
   size: number
   stroke: number
+  /** Of the line's middle. */
+  radius?: number
   label: string
 }
 
-export function ProgressRing({ value, size, stroke, label }: ProgressRingProps) {
+export function ProgressRing({
+  value,
+  size,
+  stroke,
+  radius = size / 2 - stroke - 1,
+  label,
+}: ProgressRingProps) {
   const centre = size / 2
-  const radius = centre - stroke - 1
   const length = 2 * Math.PI * radius
   const circle = { cx: centre, cy: centre, r: radius }
   return (

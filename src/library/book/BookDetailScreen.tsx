@@ -1,0 +1,122 @@
+import { useState } from 'react'
+import { useParams } from 'react-router-dom'
+import { type Book, bookFormatOf, isTrashed } from '../../db/database'
+import { useBackTarget } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
+import { Button } from '../../ui/controls/Button'
+import { type MenuItem, MoreMenuButton } from '../../ui/controls/MoreMenuButton'
+import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { Spinner } from '../../ui/controls/Progress'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { useToast } from '../../ui/controls/useToast'
+import { BookDetailSkeleton } from '../../ui/skeletons/books'
+import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { RESTORE_FAILURE_TEXTS, restoreTrashedBook } from '../trash/restoreTrashedBook'
+import { BookDetailBody } from './BookDetailBody'
+import { bookDetailCache } from './bookDetailCache'
+import { CollapsedDetailBar } from './report/BookDetailHeader'
+import { TxtResplitDialog } from './TxtResplitDialog'
+import { useBookReport } from './useBookReport'
+import { useHeaderCollapse } from './useHeaderCollapse'
+import './bookDetailScreen.css'
+
+export function BookDetailScreen() {
+  const bookId = Number(useParams().bookId) || 0
+  return <BookPage key={bookId} bookId={bookId} />
+}
+
+function BookPage({ bookId }: { bookId: number }) {
+  const data = useCachedLiveValue(bookDetailCache, bookId) ?? {}
+  const { book, progress } = data
+  const report = useBookReport(data)
+  const settled = report.ready || report.error !== undefined
+  const [hasSettled, setHasSettled] = useState(settled)
+  if (settled && !hasSettled) setHasSettled(true)
+
+  const [dialog, setDialog] = useState<'resplit'>()
+  const { stageRef, scrollRef } = useHeaderCollapse(report.ready)
+  const { goBack } = useBackTarget()
+  const toast = useToast()
+  const notify = (message: string) => toast.show(message, { anchor: 'below-header' })
+
+  const isOnShelf = book !== undefined && !isTrashed(book) && !book.fileDropped
+  const isTxt = isOnShelf && bookFormatOf(book) === 'txt'
+  const menuItems: MenuItem[] = []
+  if (isTxt) {
+    menuItems.push({ icon: 'refresh', label: '重新解析目录', onClick: () => setDialog('resplit') })
+  }
+
+  return (
+    <div className="page">
+      <SubPageHeader title="书籍详情" onBack={goBack}>
+        {menuItems.length > 0 && <MoreMenuButton items={menuItems} />}
+      </SubPageHeader>
+      <SkeletonGate
+        route
+        ready={hasSettled}
+        skeleton={<BookDetailSkeleton />}
+        className="book-page-stage"
+      >
+        <div ref={stageRef} className="book-page-stage">
+          <main ref={scrollRef} className="page-body book-page-body">
+            {report.error ? (
+              <StateMessage kind="error" title="分析失败" text={report.error}>
+                <Button small onClick={report.retry}>
+                  重试
+                </Button>
+              </StateMessage>
+            ) : book && report.ready ? (
+              <BookDetailBody book={book} progress={progress} report={report} />
+            ) : (
+              hasSettled && <AnalysingPanel />
+            )}
+          </main>
+          {book && report.ready && (
+            <CollapsedDetailBar book={book} percentage={progress?.percentage ?? 0} />
+          )}
+        </div>
+        {book && hasSettled && <MainAction book={book} notify={notify} />}
+      </SkeletonGate>
+
+      {isTxt && (
+        <TxtResplitDialog
+          open={dialog === 'resplit'}
+          book={book}
+          onClose={() => setDialog(undefined)}
+          onSaved={(count) => {
+            setDialog(undefined)
+            notify(count > 0 ? `目录已重新解析：共 ${count} 章，打开书生效` : '已保存，打开书生效')
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+function AnalysingPanel() {
+  return (
+    <div className="state">
+      <Spinner />
+      <h2>正在分析书籍词汇…</h2>
+      <p>首次分析需要几秒钟</p>
+    </div>
+  )
+}
+
+function MainAction({ book, notify }: { book: Book; notify: (message: string) => void }) {
+  const read = () =>
+    navigateTo(ROUTES.epubReader(book.id), { state: { from: ROUTES.bookDetail(book.id) } })
+  const restore = async () => {
+    const failure = RESTORE_FAILURE_TEXTS[await restoreTrashedBook(book)]
+    if (failure) notify(failure)
+  }
+  return (
+    <div className="dock">
+      <Button block look="primary" onClick={isTrashed(book) ? restore : read}>
+        {isTrashed(book) ? '恢复到书架' : '开始阅读'}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,86 @@
+import { type Book, type BookAnalysis, type BookArchive, bookFormatOf } from '../../../db/database'
+import { daysBetween } from '../../../utils/days'
+import { MINUTE_MS, readingTimeParts } from '../../../utils/readingTime'
+import { formatBookSize } from '../../import/bookFiles'
+import { formatCount } from '../figures'
+
+export interface Quantity {
+  value: number
+  unit: string
+}
+
+export type ReadingDay = BookArchive['dailyEntries'][number]
+
+export interface ReadingMonth {
+  /** Such as "2024-03". */
+  key: string
+  totalMs: number
+  days: ReadingDay[]
+}
+
+/** Less than a minute counts as one. */
+export function durationPartsZh(ms: number): Quantity[] {
+  return readingTimeParts(ms).map(({ value, unit }) => ({
+    value,
+    unit: unit === 'hrs' ? '时' : '分',
+  }))
+}
+
+/** Less than a minute counts as none. */
+export function durationParts(ms: number): Quantity[] {
+  return ms < MINUTE_MS ? [{ value: 0, unit: '分' }] : durationPartsZh(ms)
+}
+
+/** Such as "2 时 5 分". */
+export function formatHoursMinutesZh(ms: number): string {
+  return durationParts(ms)
+    .map(({ value, unit }) => `${value} ${unit}`)
+    .join(' ')
+}
+
+/** Months and their days keep the order of the input. */
+export function groupDaysByMonth(days: ReadingDay[]): ReadingMonth[] {
+  const months = new Map<string, ReadingMonth>()
+  for (const day of days) {
+    const key = day.dateKey.slice(0, 7)
+    const month = months.get(key) ?? { key, totalMs: 0, days: [] }
+    month.totalMs += day.totalMs
+    month.days.push(day)
+    months.set(key, month)
+  }
+  return [...months.values()]
+}
+
+export function monthLabel({ key }: ReadingMonth, now: number): string {
+  const [year, month] = key.split('-').map(Number)
+  return year === new Date(now).getFullYear() ? `${month}月` : `${year}年${month}月`
+}
+
+export function daysAgoOfDateKey(key: string, now: number): number {
+  // With a time of day the date is read as local, without one as UTC.
+  return daysBetween(Date.parse(`${key}T12:00`), now)
+}
+
+export function dayLabelOfDateKey(key: string, now: number): string {
+  return ['今天', '昨天'][daysAgoOfDateKey(key, now)] ?? `${Number(key.slice(8))}日`
+}
+
+export function relativeDayLabel(time: number, now: number): string {
+  if (!time) return ''
+  const daysAgo = Math.max(0, daysBetween(time, now))
+  return ['今天', '昨天'][daysAgo] ?? `${daysAgo} 天前`
+}
+
+/** Such as "EPUB · 24 章 · 8,112 个不同单词 · 1.3 MB · 3 月 5 日导入". */
+export function bookMetaLine(book: Book, analysis: BookAnalysis | undefined): string {
+  const added = new Date(book.addedAt)
+  return [
+    bookFormatOf(book).toUpperCase(),
+    analysis?.sectionCount && `${analysis.sectionCount} 章`,
+    analysis?.uniqueLemmaCount && `${formatCount(analysis.uniqueLemmaCount)} 个不同单词`,
+    book.size > 0 && formatBookSize(book.size),
+    book.addedAt && `${added.getMonth() + 1} 月 ${added.getDate()} 日导入`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

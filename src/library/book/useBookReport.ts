@@ -1,0 +1,83 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { baseBookAnalysis } from '../../vocab/book/baseBookAnalysis'
+import { computeBookDifficulty } from '../../vocab/book/bookDifficulty'
+import { fullBookAnalysis } from '../../vocab/book/fullBookAnalysis'
+import {
+  type CocaFrequencyTable,
+  getCocaFrequency,
+  loadCocaFrequency,
+} from '../../vocab/cocaFrequency'
+import { loadVocabEstimate, peekVocabEstimate } from '../../vocab/vocabTestRecord'
+import { getCachedKnownWords, peekCachedKnownWords } from '../../vocab/vocabularySnapshot'
+import {
+  ANALYSIS_ERRORS,
+  type AnalysisError,
+  ensureBookAnalysis,
+  isAnalysisUsable,
+} from './analysisUpkeep'
+import type { BookDetailData } from './bookDetailCache'
+
+const ANALYSIS_TIMEOUT_MS = 30_000
+
+/** How hard a book is for this user; starts the analysis when none is stored. */
+export function useBookReport({ book, analysis: stored, progress }: BookDetailData) {
+  // An error stays until the user retries, even when a late run succeeds.
+  const [error, setError] = useState<AnalysisError>()
+  const [table, setTable] = useState(getCocaFrequency)
+  const analysis = book && isAnalysisUsable(stored, book) ? stored : undefined
+  const knownWords = useKnownWords(table)
+
+  useEffect(() => {
+    if (!table && !error) loadCocaFrequency().then(setTable, () => setError('empty'))
+  }, [table, error])
+
+  const needsAnalysis = book !== undefined && !book.fileDropped && !analysis
+  const analyse = useEffectEvent(async () => book && ensureBookAnalysis(book))
+  useEffect(() => {
+    if (!needsAnalysis || error) return
+    const timer = setTimeout(() => setError('timeout'), ANALYSIS_TIMEOUT_MS)
+    analyse().then((failure) => failure && setError(failure))
+    return () => clearTimeout(timer)
+  }, [needsAnalysis, error])
+
+  const figures = useMemo(() => {
+    if (!analysis || !table) return undefined
+    const difficulty = computeBookDifficulty(analysis.lemmaFreq, table)
+    return {
+      frequency: baseBookAnalysis(analysis, table),
+      difficulty: difficulty.totalTokens > 0 ? difficulty : undefined,
+    }
+  }, [analysis, table])
+
+  const pages = progress?.bookTotalPages ?? 0
+  const coverage = useMemo(
+    () => analysis && table && knownWords && fullBookAnalysis(analysis, knownWords, table, pages),
+    [analysis, table, knownWords, pages],
+  )
+
+  const hasReport = figures !== undefined && knownWords !== undefined
+  return {
+    analysis,
+    ...figures,
+    /** Missing without a vocabulary test. */
+    coverage: coverage ?? undefined,
+    /** There is nothing more to wait for: a book without file and analysis gets no report. */
+    ready: hasReport || (book?.fileDropped === true && !analysis),
+    error: error && ANALYSIS_ERRORS[error],
+    retry: () => setError(undefined),
+  }
+}
+
+/** Null without a vocabulary test, undefined while loading. */
+function useKnownWords(table: CocaFrequencyTable | null): Set<string> | null | undefined {
+  const estimate = useLiveStoreQuery(loadVocabEstimate, [], peekVocabEstimate())
+  const peeked = peekCachedKnownWords()
+  const known = useLiveStoreQuery(
+    async () =>
+      table && typeof estimate === 'number' ? getCachedKnownWords(estimate, table) : undefined,
+    [estimate, table],
+    peeked?.baselineRank === estimate ? peeked?.knownWords : undefined,
+  )
+  return estimate === null ? null : known
+}

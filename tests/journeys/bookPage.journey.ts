@@ -1,0 +1,79 @@
+import { expect, type Page, test } from '@playwright/test'
+import { buildEpub } from '../fixtures/epub'
+import { readRecords } from '../fixtures/storedRecords'
+import { type BookFile, chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
+
+const SENTENCE = 'The old ferry crossed the quiet river before every morning. '
+const EPUB = {
+  name: 'ferry.epub',
+  bytes: buildEpub({
+    title: 'Ferry',
+    chapters: [1, 2, 3].map((n) => ({
+      title: `Chapter ${n}`,
+      body: `<p>${SENTENCE.repeat(6)}</p>`.repeat(10),
+    })),
+  }),
+}
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function openBookPage(page: Page, file: BookFile): Promise<void> {
+  await page.goto('/#/bookshelf')
+  await importBook(page, file, 'Ferry')
+  await shelfTile(page, 'Ferry').getByRole('button', { name: '详情' }).click()
+  await expect(page.getByRole('heading', { name: '词频构成' })).toBeVisible()
+}
+
+test('a plan is made and follows the reading', async ({ page }) => {
+  await openBookPage(page, EPUB)
+  await button(page, '分段阅读').click()
+  await page.getByLabel('目标天数').fill('366')
+  await expect(page.getByText('请输入 1–365 的整数')).toBeVisible()
+  await expect(button(page, '生成分段')).toBeDisabled()
+  await button(page, '14').click()
+  await button(page, '生成分段').click()
+  await expect(page.getByRole('list', { name: '每日分段' }).getByRole('listitem')).toHaveCount(14)
+  await button(page, '关闭').click()
+  await expect(button(page, '分段阅读')).toContainText('第 1 天 / 共 14 天')
+
+  await button(page, '开始阅读').click()
+  await expect(async () => {
+    await page.mouse.click(375, 420)
+    const [plan] = await readRecords<{ lastWord: number }>(page, 'bookReadingPlan')
+    expect(plan?.lastWord).toBeGreaterThan(300)
+  }).toPass({ intervals: [1500] })
+  await page.goto('/#/book/1')
+  await expect(button(page, '分段阅读')).toContainText(/第 ([3-9]|1\d) 天/)
+  await expect(page.getByText('阅读进度', { exact: false }).first()).toBeVisible()
+})
+
+test('a text book is split anew, and the dialog remembers how', async ({ page }) => {
+  await openBookPage(page, { name: 'Ferry.txt', bytes: `${SENTENCE}\n`.repeat(200) })
+  await expect(button(page, '分段阅读')).toBeHidden()
+  const openDialog = async () => {
+    await button(page, '更多选项').click()
+    await page.getByRole('menuitem', { name: '重新解析目录' }).click()
+  }
+  await openDialog()
+  await expect(page.getByText('识别结果：共 1 章')).toBeVisible()
+  await page.getByRole('button', { name: '保留原样' }).click()
+  await button(page, '保存并重算').click()
+  await expect(page.getByText('目录已重新解析：共 3 章，打开书生效')).toBeVisible()
+
+  await button(page, '返回').click()
+  await shelfTile(page, 'Ferry').getByRole('button', { name: '详情' }).click()
+  await openDialog()
+  await expect(page.getByRole('button', { name: '保留原样', pressed: true })).toBeVisible()
+})
+
+test('a book that lost its file before any analysis is restored from its page', async ({
+  page,
+}) => {
+  await page.goto('/#/bookshelf')
+  await importBook(page, EPUB, 'Ferry')
+  await trashBook(page, 'Ferry', { dropFile: true })
+  await page.goto('/#/book/1')
+  await expect(page.getByText('这本书在回收站中，恢复到书架后才能继续阅读。')).toBeVisible()
+  await chooseFile(page, '恢复到书架', EPUB)
+  await expect(button(page, '去测试词汇量')).toBeVisible()
+  await expect(button(page, '开始阅读')).toBeVisible()
+})
