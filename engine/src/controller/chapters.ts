@@ -1,5 +1,6 @@
 import type { ReadingRules } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
+import { turnPagesByArrowKeys } from './arrowKeys'
 import { markLooks } from './looks/chapterLooks'
 import { applyCodeHighlighting } from './looks/codeHighlighter'
 import { markCoverImages } from './looks/covers'
@@ -28,6 +29,7 @@ export function onChapterLoad({ doc, index }: SectionDocument): void {
 function prepare(doc: Document, index: number): void {
   markCoverImages(doc, index)
   markLooks(doc)
+  turnPagesByArrowKeys(doc)
   readingFeaturesDocHandler(doc)
   if (!withFont.has(doc)) {
     withFont.add(doc)

@@ -1,3 +1,4 @@
+import { turnPagesByArrowKeys } from '../controller/arrowKeys'
 import { startController } from '../controller/start'
 import { MSG } from '../protocol'
 import { postToApp } from './app'
@@ -8,5 +9,6 @@ import { answerCommands } from './commands'
 Object.assign(window, { __readerMSG: MSG })
 installBridge()
 answerCommands()
+turnPagesByArrowKeys(document)
 startController()
 postToApp('readerReady')

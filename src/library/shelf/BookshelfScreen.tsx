@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ShelfBook } from '../../db/database'
 import { useIdleTask } from '../../platform/prefetch/useIdleTask'
-import { prefetchReadingStats } from '../../reader/readingStats'
+import { prefetchReadingStats } from '../../reader/stats/readingStats'
 import { Banner } from '../../ui/controls/Banner'
 import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
 import { ScrollView } from '../../ui/controls/ScrollView'

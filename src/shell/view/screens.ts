@@ -122,7 +122,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/word-link/:wordId',
     load: async () => (await import('../../words/links/WordLinkPage')).WordLinkPage,
   },
-  { path: '/reading-stats', title: '阅读统计' },
+  {
+    path: '/reading-stats',
+    load: async () => (await import('../../reader/stats/ReadingStatsScreen')).ReadingStatsScreen,
+  },
   { path: '/shorts', title: '每日短文' },
   { path: '/shorts/archive', title: '往期短文' },
   { path: '/shorts/judge', title: '短文判定' },

@@ -1,10 +1,12 @@
-interface Choice<Value extends string> {
+interface Choice<Value extends string | number> {
   value: Value
   label: string
+  /** For assistive technology, where the label does not say enough. */
+  name?: string
   disabled?: boolean
 }
 
-interface ChoiceProps<Value extends string> {
+interface ChoiceProps<Value extends string | number> {
   /** What is chosen here, for assistive technology. */
   label: string
   choices: readonly Choice<Value>[]
@@ -13,16 +15,16 @@ interface ChoiceProps<Value extends string> {
 }
 
 /** A few choices side by side in one track; the chosen one is raised. */
-export function SegmentedControl<Value extends string>(props: ChoiceProps<Value>) {
+export function SegmentedControl<Value extends string | number>(props: ChoiceProps<Value>) {
   return <Choices {...props} className="segmented" />
 }
 
 /** Filters over a list: words with a line under the chosen one. */
-export function FilterTabs<Value extends string>(props: ChoiceProps<Value>) {
+export function FilterTabs<Value extends string | number>(props: ChoiceProps<Value>) {
   return <Choices {...props} className="tabs" />
 }
 
-function Choices<Value extends string>({
+function Choices<Value extends string | number>({
   label,
   choices,
   value,
@@ -37,6 +39,7 @@ function Choices<Value extends string>({
           type="button"
           aria-pressed={choice.value === value}
           aria-disabled={choice.disabled}
+          aria-label={choice.name}
           onClick={() => {
             if (!choice.disabled && choice.value !== value) onChange(choice.value)
           }}

@@ -1,7 +1,8 @@
 import { type LocalModelFile, nativeBridge } from '../../../platform/nativeBridge'
+import { errorMessage } from '../../../utils/errorMessage'
 import { SERVER_ORIGIN } from '../../../utils/serverOrigin'
 import { forgetLocalModel } from './localSynthesis'
-import { failAs, failureText, LocalTtsError } from './localTtsError'
+import { failAs, LocalTtsError } from './localTtsError'
 import {
   isLocalTtsPlatform,
   type LocalModelId,
@@ -60,7 +61,7 @@ async function getLocalTtsManifest(): Promise<LocalTtsManifest | null> {
     const manifest = await fetchLocalTtsManifestJson()
       .catch(fetchLocalTtsManifestJson)
       .catch((error) => {
-        throw new LocalTtsError('SYNTH_FAILED', `模型清单获取失败：${failureText(error)}`)
+        throw new LocalTtsError('SYNTH_FAILED', `模型清单获取失败：${errorMessage(error)}`)
       })
     fetched = { at: Date.now(), manifest }
   }

@@ -1,6 +1,7 @@
 import { nativeBridge } from '../../../platform/nativeBridge'
 import { createSerialQueue } from '../../../utils/async'
-import { failAs, failureText, LocalTtsError } from './localTtsError'
+import { errorMessage } from '../../../utils/errorMessage'
+import { failAs, LocalTtsError } from './localTtsError'
 import {
   activeLocalTtsSettings,
   getLocalTtsMode,
@@ -98,7 +99,7 @@ function initLocalTtsModel(model: LocalModelId): Promise<void> {
     try {
       await nativeBridge.localTts.init({ model })
     } catch (error) {
-      const message = failureText(error)
+      const message = errorMessage(error)
       const code = message.includes('MODEL_MISSING') ? 'MODEL_MISSING' : 'INIT_FAILED'
       throw new LocalTtsError(code, message)
     }

@@ -1,3 +1,5 @@
+import { errorMessage } from '../../../utils/errorMessage'
+
 type LocalTtsErrorCode = 'UNSUPPORTED' | 'MODEL_MISSING' | 'INIT_FAILED' | 'SYNTH_FAILED' | 'OOV'
 
 export class LocalTtsError extends Error {
@@ -12,13 +14,9 @@ export class LocalTtsError extends Error {
   }
 }
 
-export function failureText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
-
 /** A rejection handler that gives the plugin's message one of our codes. */
 export function failAs(code: LocalTtsErrorCode): (error: unknown) => never {
   return (error) => {
-    throw new LocalTtsError(code, failureText(error))
+    throw new LocalTtsError(code, errorMessage(error))
   }
 }

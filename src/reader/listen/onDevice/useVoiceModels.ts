@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { errorMessage } from '../../../utils/errorMessage'
 import { deleteLocalModel, downloadLocalModel, type ModelDownloadProgress } from './localModels'
-import { failureText } from './localTtsError'
 import {
   getLocalModelStatus,
   type LocalModelId,
@@ -31,7 +31,7 @@ export function useVoiceModels() {
   /** Whatever comes of a change, the list then shows what is really on the device. */
   async function change(action: () => Promise<unknown>): Promise<void> {
     setError('')
-    await action().catch((failure) => setError(failureText(failure)))
+    await action().catch((failure) => setError(errorMessage(failure)))
     setModels(await readModels())
   }
 

@@ -6,10 +6,10 @@ import {
   getAllShelfEntries,
   getReadingDataVersion,
   type ReadingSession,
-} from '../db/database'
-import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
-import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
-import { daysBetween } from '../utils/days'
+} from '../../db/database'
+import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
+import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
+import { daysBetween } from '../../utils/days'
 import { type ReadingPeriod, type ReadingRange, readingPeriodRange } from './readingPeriod'
 
 /** Reading time of a day, month, year or hour of the day; less than a minute counts as none. */

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { db, upsertReadingTime } from '../../db/database'
+import { db, upsertReadingTime } from '../../../db/database'
 import { type ReadingRange, readingPeriodRange } from '../readingPeriod'
 import { computeReadingStats, getReadingStats, hoursFromMorning } from '../readingStats'
 

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import { waitFor } from '../../../tests/fixtures/waitFor'
-import { dateKey, db, upsertReadingTime } from '../../db/database'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { dateKey, db, upsertReadingTime } from '../../../db/database'
 import type { ReadingRange } from '../readingPeriod'
 import { prefetchReadingStats, useReadingStats } from '../readingStats'
 

@@ -1,0 +1,138 @@
+import { type CSSProperties, useEffect, useState } from 'react'
+import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
+import { IconButton } from '../../ui/controls/Button'
+import { Icon } from '../../ui/look/Icon'
+import { clamp } from '../../utils/clamp'
+import { ListenIcon, listenLabel } from '../listen/ListenIcon'
+import type { TtsState } from '../listen/playbackStore'
+import { type BottomPanel, ReaderPanels, type ReaderPanelsProps } from './ReaderPanels'
+import './readerChrome.css'
+
+interface ReaderChromeProps extends Omit<ReaderPanelsProps, 'fullHeight' | 'onFullHeightChange'> {
+  /** The bars are up. */
+  visible: boolean
+  onToggle: () => void
+  /** The lookup panel is open, which puts the bars and the rail away. */
+  panelOpen: boolean
+  /** The classic keys take the place of the bars and the rail. */
+  hideLauncher: boolean
+  bookTitle: string
+  chapterTitle: string
+  bookSubline?: string
+  onBack: () => void
+  currentPage: number
+  totalPages: number
+  ttsState: TtsState
+  ttsLoginRequired: boolean
+  onTtsPress: () => void
+}
+
+/** The controls over the page: the progress rail that brings them up, two bars, and the panels. */
+export function ReaderChrome(props: ReaderChromeProps) {
+  const { visible, onToggle, hideLauncher, currentPage, totalPages } = props
+  const [wantsFullHeight, setWantsFullHeight] = useState(false)
+  const fullHeight = wantsFullHeight && !hideLauncher
+  const covered = props.panelOpen || fullHeight
+  const percent = totalPages > 0 ? clamp(Math.round((currentPage / totalPages) * 100), 0, 100) : 0
+  useArrowKeys(props.commands)
+
+  return (
+    <div className="chrome" data-visible={visible ? '' : undefined}>
+      {visible && <div className="chrome-tap-layer" aria-hidden="true" onClick={onToggle} />}
+      {!hideLauncher && (
+        <>
+          <button
+            type="button"
+            className="chrome-rail"
+            aria-label={visible ? '收起控制' : '显示控制'}
+            aria-expanded={visible}
+            inert={covered}
+            style={{ '--value': `${percent}%` } as CSSProperties}
+            onClick={onToggle}
+          />
+          <TopBar {...props} shown={visible && !covered} />
+          <BottomBar {...props} shown={visible && !covered} percent={percent} />
+        </>
+      )}
+      <ReaderPanels {...props} fullHeight={fullHeight} onFullHeightChange={setWantsFullHeight} />
+    </div>
+  )
+}
+
+export function pageIndicatorText(currentPage: number, totalPages: number): string {
+  return totalPages > 0 ? `${currentPage} / ${totalPages}` : '--- / ---'
+}
+
+function TopBar({ shown, bookTitle, bookmarks, ...props }: ReaderChromeProps & { shown: boolean }) {
+  const title = props.chapterTitle || bookTitle
+  const subline = [bookTitle !== title && bookTitle, props.bookSubline].filter(Boolean).join(' · ')
+  const marked = bookmarks.hasBookmarkInView
+  return (
+    <header className="chrome-bar chrome-top" inert={!shown} aria-hidden={!shown}>
+      <IconButton icon="back" label="返回" onClick={props.onBack} />
+      <div lang="en">
+        <h1 className="one-line">{title || '阅读'}</h1>
+        {subline && <p className="one-line">{subline}</p>}
+      </div>
+      {props.profile === 'book' && (
+        <IconButton
+          icon={marked ? 'bookmark-full' : 'bookmark'}
+          label={marked ? '取消本页书签' : '加书签'}
+          data-marked={marked ? '' : undefined}
+          disabled={!bookmarks.canAdd}
+          onClick={bookmarks.toggle}
+        />
+      )}
+    </header>
+  )
+}
+
+function BottomBar(props: ReaderChromeProps & { shown: boolean; percent: number }) {
+  const { shown, percent, bottomPanel, ttsState, ttsLoginRequired } = props
+  const isBook = props.profile === 'book'
+  const opens = (panel: BottomPanel) => ({
+    'aria-pressed': panel === bottomPanel,
+    onClick: () => props.onBottomPanelChange(panel === bottomPanel ? null : panel),
+  })
+  return (
+    <footer className="chrome-bar chrome-bottom" inert={!shown} aria-hidden={!shown}>
+      {isBook && (
+        <button type="button" aria-label="目录" {...opens('toc')}>
+          <Icon name="list" />
+        </button>
+      )}
+      <button type="button" aria-label="主题" {...opens('theme')}>
+        <Icon name="sun" />
+      </button>
+      <button type="button" className="chrome-type" aria-label="字号与排版" {...opens('settings')}>
+        aA
+      </button>
+      <button
+        type="button"
+        aria-label={listenLabel(ttsState, ttsLoginRequired)}
+        aria-pressed={ttsState !== 'idle'}
+        onClick={props.onTtsPress}
+      >
+        <ListenIcon locked={ttsLoginRequired} />
+      </button>
+      {isBook && (
+        <p className="num" role="img" aria-label={`进度 ${percent}%`}>
+          {pageIndicatorText(props.currentPage, props.totalPages)}
+          <small>{percent}%</small>
+        </p>
+      )}
+    </footer>
+  )
+}
+
+/** For keys pressed while the focus is outside the reader page, which hears its own. */
+function useArrowKeys(commands: ReaderChromeProps['commands']): void {
+  useEffect(() => {
+    const turnPage = (event: KeyboardEvent) => {
+      const turn = pageTurnOfKey(event)
+      if (turn) commands[turn]()
+    }
+    window.addEventListener('keydown', turnPage)
+    return () => window.removeEventListener('keydown', turnPage)
+  }, [commands])
+}
