@@ -1,4 +1,5 @@
 import { getRequestListener } from '@hono/node-server'
+import { tsImport } from 'tsx/esm/api'
 import type { Plugin } from 'vite'
 
 const SERVER_PATHS =
@@ -10,7 +11,8 @@ export function standInServer({ forTests }: { forTests: boolean }): Plugin {
     name: 'vantrel-stand-in-server',
     configureServer(vite) {
       const start = async () => {
-        const { createServer } = await vite.ssrLoadModule('/server/app.ts')
+        // Not through Vite, whose plugins for browser tests would rewrite the server's own `import()`.
+        const { createServer } = await tsImport('../server/app.ts', import.meta.url)
         return getRequestListener(createServer({ forTests }).fetch)
       }
       // Requests that come while it starts wait for the same server: each has accounts of its own.
