@@ -1,4 +1,4 @@
-import { daysBetween, startOfWeek } from '../utils/days'
+import { addDays, daysBetween, startOfWeek } from '../utils/days'
 
 export interface CalendarCell {
   /** Day of the month. */
@@ -8,11 +8,26 @@ export interface CalendarCell {
   date: Date
 }
 
+export interface CalendarMonth {
+  year: number
+  /** 0 to 11. */
+  month: number
+}
+
 /** Weeks start on Monday. */
 export const WEEKDAY_LABELS = ['一', '二', '三', '四', '五', '六', '日'] as const
 
 /** In pixels. */
-export const CALENDAR_SWIPE_THRESHOLD = 60
+const CALENDAR_SWIPE_THRESHOLD = 60
+
+export function monthOf(time: number): CalendarMonth {
+  const date = new Date(time)
+  return { year: date.getFullYear(), month: date.getMonth() }
+}
+
+export function shiftMonth({ year, month }: CalendarMonth, months: number): CalendarMonth {
+  return monthOf(new Date(year, month + months, 1).getTime())
+}
 
 /** From the local midnight that begins a month, 0 to 11, to the one that ends it. */
 export function monthRange(year: number, month: number): { start: number; end: number } {
@@ -30,6 +45,14 @@ export function buildMonthGrid(year: number, month: number): CalendarCell[] {
   return Array.from({ length: weeks * 7 }, (_, index) => {
     const date = new Date(year, month, 1 - daysBefore + index)
     return { day: date.getDate(), inMonth: date.getMonth() === month, date }
+  })
+}
+
+/** The days of a time's week. */
+export function buildWeekStrip(time: number): CalendarCell[] {
+  return Array.from({ length: 7 }, (_, index) => {
+    const date = new Date(addDays(startOfWeek(time), index))
+    return { day: date.getDate(), inMonth: date.getMonth() === monthOf(time).month, date }
   })
 }
 

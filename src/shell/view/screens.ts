@@ -107,12 +107,29 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/book/:bookId',
     load: async () => (await import('../../library/book/BookDetailScreen')).BookDetailScreen,
   },
-  { path: '/vocabulary-profile', title: '词汇量档案' },
-  { path: '/vocab-test', title: '词汇量测试' },
+  {
+    path: '/vocabulary-profile',
+    load: async () =>
+      (await import('../../vocab/profile/VocabularyProfilePage')).VocabularyProfilePage,
+  },
+  {
+    path: '/vocab-test',
+    load: async () => (await import('../../vocab/test/VocabTestPage')).VocabTestPage,
+  },
   { path: '/cardify', title: '制卡' },
-  { path: '/vocab-spot-check', title: '词汇抽查' },
-  { path: '/vocab-change-log', title: '词汇变化' },
-  { path: '/vocab-change-log/:batchId', title: '词汇变化' },
+  {
+    path: '/vocab-spot-check',
+    load: async () => (await import('../../vocab/spotCheck/VocabSpotCheckPage')).VocabSpotCheckPage,
+  },
+  {
+    path: '/vocab-change-log',
+    load: async () => (await import('../../vocab/changeLog/VocabChangeLogPage')).VocabChangeLogPage,
+  },
+  {
+    path: '/vocab-change-log/:batchId',
+    load: async () =>
+      (await import('../../vocab/changeLog/VocabChangeBatchPage')).VocabChangeBatchPage,
+  },
   {
     path: '/dictionary',
     load: async () =>

@@ -3,16 +3,17 @@ import { IconButton } from './Button'
 
 interface SubPageHeaderProps {
   title: ReactNode
+  backLabel?: string
   onBack: () => void
   /** Actions at the right end. */
   children?: ReactNode
 }
 
 /** The bar of a page below a tab: back button, title in the middle, actions. */
-export function SubPageHeader({ title, onBack, children }: SubPageHeaderProps) {
+export function SubPageHeader({ title, backLabel = '返回', onBack, children }: SubPageHeaderProps) {
   return (
     <header className="page-bar column">
-      <IconButton icon="back" label="返回" onClick={onBack} />
+      <IconButton icon="back" label={backLabel} onClick={onBack} />
       <h1>{title}</h1>
       <span className="end">{children}</span>
     </header>

@@ -16,6 +16,7 @@ export type IconName =
   | 'more'
   | 'search'
   | 'chart'
+  | 'infinity'
   | 'flame'
   | 'swap'
   | 'target'

@@ -1,12 +1,6 @@
 import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '../../db/database'
 import type { IconName } from '../../ui/look/Icon'
 
-/** Batches read at a time for the list of changes. */
-export const CHANGE_LOG_PAGE_SIZE = 30
-
-/** Words of one batch drawn at first, and added whenever their end comes near. */
-export const BATCH_WORDS_STEP = 200
-
 /** The sources that the list can be narrowed to. */
 export const VOCAB_LOG_FILTERS: readonly { source: VocabChangeSource; label: string }[] = [
   { source: 'review', label: '复习' },
@@ -22,7 +16,7 @@ interface VocabLogKind {
   icon: IconName
 }
 
-export const VOCAB_LOG_KINDS: ReadonlyMap<string, VocabLogKind> = new Map<string, VocabLogKind>([
+const VOCAB_LOG_KINDS: ReadonlyMap<string, VocabLogKind> = new Map<string, VocabLogKind>([
   ['newMastered', { label: '复习新增', color: '--primary', icon: 'plus' }],
   ['reMastered', { label: '复习恢复', color: '--primary', icon: 'refresh' }],
   ['again', { label: '复习扣除', color: '--rose', icon: 'minus' }],
@@ -34,11 +28,6 @@ export const VOCAB_LOG_KINDS: ReadonlyMap<string, VocabLogKind> = new Map<string
   ['spotCheck', { label: '体检', color: '--primary', icon: 'target' }],
   ['mle_test', { label: '词汇测试', color: '--primary', icon: 'chart' }],
 ])
-
-/** For titles. */
-export const VOCAB_LOG_KIND_LABELS: ReadonlyMap<string, string> = new Map(
-  Array.from(VOCAB_LOG_KINDS, ([changeType, { label }]) => [changeType, label]),
-)
 
 /** How a kind of change is shown; one that is not known goes by its own name. */
 export function vocabLogKind(changeType: string): VocabLogKind {
@@ -55,11 +44,6 @@ export function batchColor(batch: Change): string {
   return signColor(isNeutral ? 0 : batch.netChange)
 }
 
-/** The same while the batch may still be on its way. */
-export function batchDetailColor(batch: Change | null | undefined): string {
-  return batch ? batchColor(batch) : signColor(0)
-}
-
 export function formatNetChange({ netChange }: Pick<VocabChangeBatch, 'netChange'>): string {
   return formatSigned(netChange)
 }
@@ -72,7 +56,7 @@ export function formatBatchChange(
 }
 
 /** The style variable of a gain (1), a loss (-1) or neither. */
-export function directionColor(direction: number): string {
+function directionColor(direction: number): string {
   if (direction === 1) return '--emerald'
   return direction === -1 ? '--rose' : '--primary'
 }

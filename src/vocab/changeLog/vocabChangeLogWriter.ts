@@ -5,19 +5,16 @@ import {
   setSetting,
   type VocabChangeBatch,
 } from '../../db/database'
-import { createSerialQueue } from '../../utils/async'
 import { parseJson, parseJsonRecord } from '../../utils/json'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import type { Reviews } from '../known/vocabCalibration'
 import type { WordStatus } from '../known/wordStatus'
 import { resolveChangeTimes } from './changeTimes'
 import { batchChanges, diffStatuses } from './statusChanges'
+import { queueWrite } from './writeQueue'
 
 const STATUSES_KEY = 'vocab_status_snapshot'
 const TOTAL_KEY = 'vocab_snapshot_total'
-
-/** Every write starts from the total that the one before it stored. */
-const queueWrite = createSerialQueue()
 
 /** Logs how the statuses differ from those of the last call. The first call only stores them. */
 export function detectAndWriteChanges(
@@ -80,11 +77,6 @@ export function writeMleChangeBatch(
       await setSetting(TOTAL_KEY, String(totalAfter))
     })
   })
-}
-
-/** Resolves when the writes that were started so far have ended. */
-export function changeLogSettled(): Promise<void> {
-  return queueWrite(async () => {})
 }
 
 async function readStoredTotal(): Promise<number | undefined> {

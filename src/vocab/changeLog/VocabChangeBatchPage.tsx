@@ -1,0 +1,84 @@
+import { useCallback, useState } from 'react'
+import { useParams } from 'react-router-dom'
+import { getBatchById, type VocabChangeBatch } from '../../db/database'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { useNearView } from '../../ui/useNearView'
+import { formatFullDateTime } from '../../utils/dateText'
+import { parseJsonRecord } from '../../utils/json'
+import { VocabPage } from '../VocabPage'
+import { BatchChange, BatchWords } from './BatchFigures'
+import { formatBatchChange, vocabLogKind } from './batchLook'
+import { PendingRead } from './ChangeLogViews'
+import { useLogRead } from './useLogRead'
+import './changeLog.css'
+
+/** Words shown at first, and added whenever their end comes near. */
+const BATCH_WORDS_STEP = 200
+const MORE_WORDS_MARGIN_PX = 300
+
+export function VocabChangeBatchPage() {
+  const id = Number(useParams().batchId)
+  const {
+    value: batch,
+    failed,
+    retry,
+  } = useLogRead(
+    useCallback(async () => (Number.isInteger(id) && (await getBatchById(id))) || null, [id]),
+  )
+  useHardwareBack(ROUTES.vocabChangeLog)
+  return (
+    <VocabPage
+      title={batch ? vocabLogKind(batch.changeType).label : '批次详情'}
+      onBack={() => navigateTo(ROUTES.vocabChangeLog, { replace: true })}
+      className="vlog"
+    >
+      {batch === undefined && <PendingRead failed={failed} onRetry={retry} />}
+      {batch === null && <StateMessage icon="search" title="未找到该记录" />}
+      {batch && (
+        <>
+          <BatchSummary batch={batch} />
+          <AllWords key={batch.id} batch={batch} />
+        </>
+      )}
+    </VocabPage>
+  )
+}
+
+function BatchSummary({ batch }: { batch: VocabChangeBatch }) {
+  const { from, to } = parseJsonRecord(batch.meta) ?? {}
+  return (
+    <section className="card vlog-summary num">
+      <p className="vlog-change t-figure">
+        <BatchChange batch={batch} format={formatBatchChange} />
+      </p>
+      <div className="t-sub muted">
+        <h2>
+          {vocabLogKind(batch.changeType).label} · {batch.count} 词
+        </h2>
+        <p>{formatFullDateTime(batch.timestamp)}</p>
+        {from !== undefined && to !== undefined && <p>{`基线 ${from} → ${to}`}</p>}
+        <p>变更后总量：{batch.totalAfter.toLocaleString()}</p>
+      </div>
+    </section>
+  )
+}
+
+function AllWords({ batch }: { batch: VocabChangeBatch }) {
+  const [limit, setLimit] = useState(BATCH_WORDS_STEP)
+  const total = batch.lemmas.length
+  const showMore = limit < total ? () => setLimit(limit + BATCH_WORDS_STEP) : undefined
+  const footerRef = useNearView<HTMLParagraphElement>(MORE_WORDS_MARGIN_PX, showMore, limit)
+  return (
+    <>
+      <section className="card">
+        <BatchWords batch={batch} limit={limit} />
+      </section>
+      <p ref={footerRef} className="vlog-end t-small muted num">
+        {limit < total ? `已显示 ${limit} / ${total} 词` : `共 ${total} 词`}
+      </p>
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import { type UIEvent, useState } from 'react'
+import type { VocabChangeSource } from '../../db/database'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { VocabChangeLogSkeleton } from '../../ui/skeletons/vocabulary'
+import { dateKey } from '../../utils/days'
+import { VocabPage } from '../VocabPage'
+import { ChangeLogDayView, ChangeLogListView } from './ChangeLogViews'
+import { useChangeLogList } from './useChangeLogList'
+import { VocabChangeCalendar } from './VocabChangeCalendar'
+import type { BatchCards } from './VocabChangeDaySection'
+import './changeLog.css'
+
+/** The day being read is the first that reaches below this line of the scrolling area. */
+const ACTIVE_DAY_LINE_PX = 60
+
+export function VocabChangeLogPage() {
+  const [filter, setFilter] = useState<VocabChangeSource>()
+  const [selectedDay, setSelectedDay] = useState<string | null>(() => dateKey(Date.now()))
+  const [activeDayKey, setActiveDayKey] = useState<string | null>(null)
+  const [expandedId, setExpandedId] = useState<number | null>(null)
+  const [revealedIds] = useState(() => new Set<number>())
+  const list = useChangeLogList(filter)
+  const cards: BatchCards = { expandedId, onExpand: setExpandedId, revealedIds }
+
+  const selectDay = (day: string | null) => {
+    setSelectedDay(day)
+    setActiveDayKey(null)
+  }
+  useHardwareBack(ROUTES.vocabularyProfile, () => {
+    if (expandedId !== null) setExpandedId(null)
+    else selectDay(null)
+    return expandedId !== null || selectedDay !== null
+  })
+
+  return (
+    <VocabPage
+      title="词汇足迹"
+      onBack={() => navigateTo(ROUTES.vocabularyProfile, { replace: true })}
+      ready={list.batches !== undefined || list.status === 'failed'}
+      skeleton={<VocabChangeLogSkeleton />}
+      className="vlog"
+      onScroll={(event) => selectedDay === null && setActiveDayKey(findActiveDay(event))}
+    >
+      <VocabChangeCalendar
+        selectedDay={selectedDay}
+        activeDayKey={activeDayKey}
+        onSelectDay={selectDay}
+        filter={filter}
+        onFilterChange={setFilter}
+      />
+      {selectedDay === null ? (
+        <ChangeLogListView list={list} cards={cards} />
+      ) : (
+        <ChangeLogDayView
+          day={selectedDay}
+          filter={filter}
+          cards={cards}
+          onClose={() => selectDay(null)}
+        />
+      )}
+    </VocabPage>
+  )
+}
+
+function findActiveDay({ currentTarget: scroller }: UIEvent<HTMLElement>): string | null {
+  const line = scroller.getBoundingClientRect().top + ACTIVE_DAY_LINE_PX
+  const sections = [...scroller.querySelectorAll<HTMLElement>('[data-day]')]
+  return sections.find((day) => day.getBoundingClientRect().bottom >= line)?.dataset.day ?? null
+}

@@ -1,0 +1,67 @@
+import type { CSSProperties } from 'react'
+import { ChartBar } from '../../ui/charts/ChartBar'
+import type { VocabularySnapshot } from '../known/wordStatus'
+
+interface Source {
+  label: string
+  color: string
+  value: number
+  /** Takes words away. */
+  isNegative?: boolean
+  /** Left out while its value is 0. */
+  isOptional?: boolean
+}
+
+const GROW_DELAY_MS = 100
+const GROW_STAGGER_MS = 80
+
+/** One bar for each kind of evidence that has corrected the test's baseline. */
+export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapshot }) {
+  const sources = sourcesOf(snapshot).filter(({ value, isOptional }) => value > 0 || !isOptional)
+  const max = Math.max(1, ...sources.map(({ value, isNegative }) => (isNegative ? 0 : value)))
+  return (
+    <>
+      <ul className="vprofile-bars">
+        {sources.map(({ label, color, value, isNegative }, i) => (
+          <li key={label}>
+            <b className="t-small num">
+              {isNegative && '-'}
+              {value.toLocaleString()}
+            </b>
+            <ChartBar
+              width={24}
+              height={value > 0 ? 12 + 108 * Math.min(1, Math.sqrt(value / max)) : 4}
+              color={color}
+              hatched={isNegative ? 1 : 0}
+              style={{ animationDelay: `${GROW_DELAY_MS + i * GROW_STAGGER_MS}ms` }}
+            />
+            <span className="t-note muted">{label}</span>
+          </li>
+        ))}
+      </ul>
+      <ul className="vprofile-chips" aria-hidden="true">
+        {sources
+          .filter(({ value }) => value > 0)
+          .map(({ label, color, value }) => (
+            <li key={label} className="pill">
+              <i className="dot" style={{ '--tone': color } as CSSProperties} />
+              {label} {value.toLocaleString()}
+            </li>
+          ))}
+      </ul>
+    </>
+  )
+}
+
+function sourcesOf(counts: VocabularySnapshot): Source[] {
+  const loss = { isNegative: true, isOptional: true }
+  return [
+    { label: '再认学习中', color: '#FFAB40', value: counts.againWords + counts.reMastered },
+    { label: '新增掌握', color: '#7ED3F7', value: counts.newMastered },
+    { label: '阅读确认', color: '#34C759', value: counts.readingConfirmed },
+    { label: '阅读识别', color: '#9B8AFB', value: counts.readingRecognized },
+    { label: '阅读扣减', color: '#FF6B6B', value: counts.readingPenalty, ...loss },
+    { label: '体检确认', color: '#5B8DEF', value: counts.spotCheckConfirmed, isOptional: true },
+    { label: '体检修正', color: '#E05C7A', value: counts.spotCheckCorrected, ...loss },
+  ]
+}
