@@ -1,6 +1,9 @@
 import { type CSSProperties, useEffect, useEffectEvent, useState } from 'react'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { ReaderControls } from '../chrome/ReaderControls'
+import { SegmentCompleteToast } from '../chrome/SegmentCompleteToast'
+import { useChromeState } from '../chrome/useChromeState'
 import type { OpenBook } from '../host/openBook'
 import type { ReaderBridgeCallbacks } from '../host/pageEvents'
 import { ReaderEngine } from '../host/ReaderEngine'
@@ -42,12 +45,13 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   const safeArea = useSafeArea()
   const layout = effectiveReadingMode(book.kind, settings.readingMode)
   const applied = useAppliedLook({ theme: settings.theme, layout })
+  const chrome = useChromeState()
 
   const selecting = useSelection({
     commands,
     tapLookupEnabled: settings.tapLookupEnabled,
     locationCfi: progress.cfi,
-    onOpen: () => {},
+    onOpen: chrome.hide,
   })
   const { phase } = selecting.selection
   const returnJump = useReturnJump(commands, showToast, selecting.close)
@@ -70,7 +74,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   })
   const back = useReaderBack({
     isReady,
-    closeControls: () => listening.closeOverlay(),
+    closeControls: () => listening.closeOverlay() || chrome.closeInnermost(layout === 'classic'),
     closeSelection() {
       if (phase !== 'none') selecting.close()
       return phase !== 'none'
@@ -137,11 +141,24 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
       {returnJump.jump && (
         <ReturnButton
           isCompact={returnJump.jump.isCompact}
-          isHidden={false}
+          isHidden={chrome.shown}
           onClick={returnJump.goBack}
         />
       )}
       {isReady && showsRibbon && bookmarks.hasBookmarkInView && <BookmarkRibbon />}
+      <SegmentCompleteToast />
+      <ReaderControls
+        chrome={chrome}
+        book={book}
+        reader={reader}
+        chapterTitle={chapterTitle}
+        settings={settings}
+        bookmarks={bookmarks}
+        listening={listening}
+        isClassic={layout === 'classic'}
+        lookupOpen={phase === 'lookup'}
+        onBack={back.leave}
+      />
       <ListenControls listening={listening} />
     </div>
   )
