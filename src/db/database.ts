@@ -34,7 +34,7 @@ export * from './books/progress'
 export * from './books/readingExposure'
 export * from './books/readingTime'
 export * from './cards/cardBack'
-export { deleteCard, deleteCards, deleteDeck } from './cards/cardDeletion'
+export { deleteCard, deleteCards, deleteDeck, wouldArchiveCard } from './cards/cardDeletion'
 export * from './cards/cardified'
 export * from './cards/cardLinks'
 export * from './cards/cardSections'
@@ -45,6 +45,7 @@ export {
   type CardPage,
   type CardRatingStats,
   fetchCardDetail,
+  getCardIdsOfDeck,
   getCardsByDeckPaginated,
   nextNewCardOrder,
   UNSTUDIED,

@@ -1,7 +1,17 @@
 import type { CardDetail } from '../db/database'
+import { formatChineseDate } from '../utils/dateText'
+import { daysBetween } from '../utils/days'
 import type { RatingCounts } from './difficulty'
 
-type ReviewHistory = CardDetail['history']
+export interface ReviewHistoryView {
+  total: number
+  /** Empty without reviews. */
+  firstDate: string
+  lastDate: string
+  /** One per review, oldest first; the day of the first one is day 1. */
+  chips: { key: string; day: number; tone: keyof RatingCounts | 'unknown'; text: string }[]
+  overdueDays: number | null
+}
 
 export const EASE_LABELS: Readonly<Record<number, string>> = {
   0: '重来',
@@ -18,9 +28,27 @@ export const EASE_KEYS: Readonly<Record<number, keyof RatingCounts>> = {
   5: 'easy',
 }
 
-export const EMPTY_HISTORY: ReviewHistory = []
-
 const SHORT_HISTORY = 60
+
+export function buildReviewHistoryView(
+  history: CardDetail['history'],
+  nextReviewAt: number,
+  now: number,
+): ReviewHistoryView {
+  const [first, last] = [history[0], history.at(-1)]
+  const daysLate = nextReviewAt > 0 ? daysBetween(nextReviewAt, now) : 0
+  return {
+    total: history.length,
+    firstDate: first ? formatChineseDate(first.reviewAt) : '',
+    lastDate: last ? formatChineseDate(last.reviewAt) : '',
+    chips: history.map(({ id, reviewAt, ease }) => {
+      const day = daysBetween(first!.reviewAt, reviewAt) + 1
+      const text = `D${day}@${EASE_LABELS[ease] ?? '—'}`
+      return { key: `r${id}`, day, tone: EASE_KEYS[ease] ?? 'unknown', text }
+    }),
+    overdueDays: daysLate > 0 ? daysLate : null,
+  }
+}
 
 /** A long history shows its latest reviews until the user wants them all. */
 export function collapseHistory<Review>(

@@ -162,7 +162,7 @@ test('edited cards keep their text for the rest of the day', async ({ page }) =>
   await study(page, cardsOf(NEW, NEW))
   for (const text of ['第一次', '第二次']) {
     await chooseInMenu(page, '编辑卡片')
-    await page.getByRole('textbox', { name: /^释义/ }).fill(text)
+    await page.getByRole('textbox', { name: '笔记' }).fill(text)
     await page.getByRole('button', { name: '保存' }).click()
     await expect(page.getByRole('dialog')).toBeHidden()
     await flip(page)
@@ -296,7 +296,7 @@ for (const first of ['edit', 'download']) {
     })
     await chooseInMenu(page, '修复发音')
     await chooseInMenu(page, '编辑卡片')
-    await page.getByRole('textbox', { name: /^释义/ }).fill('新的释义')
+    await page.getByRole('textbox', { name: '笔记' }).fill('新的笔记')
     const ends = {
       edit: () => page.getByRole('button', { name: '保存' }).click(),
       download: async () => {
@@ -311,7 +311,7 @@ for (const first of ['edit', 'download']) {
     await expect(playButton).toHaveAttribute('data-sound', 'ceaselessly.mp3')
     await expect(playButton).not.toHaveClass(/missing/)
     await flip(page)
-    await expect(page.getByText('新的释义')).toBeVisible()
+    await expect(page.getByText('新的笔记')).toBeVisible()
     const [stored] = await readRecords<Card>(page, 'cards')
     expect(stored).toMatchObject({ front: '[sound:ceaselessly.mp3]ceaselessly' })
     expect(stored!.back).toContain('data-sound="ceaselessly.mp3"')

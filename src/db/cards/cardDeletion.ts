@@ -27,6 +27,11 @@ export async function deleteCards(ids: number[]): Promise<void> {
   await db.transaction('rw', affectedTables, () => archiveOrDelete(ids))
 }
 
+/** Whether deleting the card would only hide it. */
+export async function wouldArchiveCard(id: number): Promise<boolean> {
+  return isMasteredRevlog(lastOf(await logsOf(id)))
+}
+
 /** Deletes a deck with all decks below it and their cards. */
 export function deleteDeck(id: number): Promise<void> {
   return db.transaction('rw', affectedTables, async () => {

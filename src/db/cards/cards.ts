@@ -89,12 +89,17 @@ export async function getCardsByDeckPaginated(
   cursor?: number | null,
   pageSize = 100,
 ): Promise<CardPage> {
-  const ids = await cardIdsOfDecks([deckId, ...(await getDescendantDeckIds(deckId))])
+  const ids = await getCardIdsOfDeck(deckId)
   const older = cursor == null ? ids : ids.filter((id) => id < cursor)
   older.sort((a, b) => b - a)
   const page = await db.cards.bulkGet(older.slice(0, pageSize))
   const cards = page.filter((card) => card !== undefined)
   return { cards, hasMore: older.length > pageSize, lastId: cards.at(-1)?.id ?? null }
+}
+
+/** With those of all decks below it. */
+export async function getCardIdsOfDeck(deckId: number): Promise<number[]> {
+  return cardIdsOfDecks([deckId, ...(await getDescendantDeckIds(deckId))])
 }
 
 export async function cardIdsOfDecks(deckIds: number[]): Promise<number[]> {

@@ -1,133 +1,161 @@
-import { type FormEvent, useState } from 'react'
-import { buildSummaryHtml, type Card, cardWordOf, db, updateCard } from '../../db/database'
+import { useRef, useState } from 'react'
+import { type Card, cardWordOf, fetchCardDetail } from '../../db/database'
+import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { CardBackDetail } from '../../study/card/CardBackDetail'
 import { CardRenderer } from '../../study/card/CardRenderer'
 import { cardToBackDetail } from '../../study/card/cardBackData'
 import { soundNamesIn } from '../../study/card/mediaNames'
-import { Button } from '../../ui/controls/Button'
+import { useCardBackSections } from '../../study/card/useCardBackSections'
+import { IconButton } from '../../ui/controls/Button'
+import { SegmentedControl } from '../../ui/controls/SegmentedControl'
 import { Sheet } from '../../ui/controls/Sheet'
-import { TextField } from '../../ui/controls/TextField'
-import { cardToEditState } from './cardEditState'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { classNames } from '../../utils/classNames'
+import { buildReviewHistoryView } from '../reviewHistory'
+import { CardEditor, type CardEditorHandle } from './CardEditor'
+import { CardStats } from './CardStats'
+import { ReviewHistoryTimeline } from './ReviewHistoryTimeline'
 import './cardDetailSheet.css'
 
 type Stage = 'view' | 'edit'
+type CardSheetTab = (typeof TABS)[number]['value']
 
 interface CardDetailSheetProps {
   /** Null closes the sheet. */
   card: Card | null
+  /** Opened for editing, the sheet closes when the editor is left. */
   initialStage?: Stage
   hideEdit?: boolean
+  /** A dialog of the host lies above the sheet and takes the back button. */
+  suspendBack?: boolean
   onClose: () => void
+  /** Offers deletion; the host asks and deletes. */
+  onDelete?: (cardId: number) => void
   onSaved?: (card: Card) => void
 }
 
-/** One card to look at, or its senses and note to change. */
+const TABS = [
+  { value: 'card', label: '卡片' },
+  { value: 'stats', label: '学习统计' },
+  { value: 'history', label: '记忆历史' },
+] as const
+
+/** One card with its statistics and history; for editing the sheet grows to the full screen. */
 export function CardDetailSheet({
   card,
   initialStage = 'view',
   hideEdit = false,
+  suspendBack = false,
   onClose,
+  onDelete,
   onSaved,
 }: CardDetailSheetProps) {
-  // The card stays in the sheet while that leaves.
-  const [shown, setShown] = useState({ card, stage: initialStage })
-  if (card && card !== shown.card) setShown({ card, stage: initialStage })
-  const { stage } = shown
-  const drawn = card ?? shown.card
+  // `shown` outlives `given` while the sheet leaves; each opening is a new `visit`.
+  const [state, setState] = useState({ given: card, shown: card, stage: initialStage, visit: 0 })
+  if (card !== state.given) {
+    const visit = state.visit + (state.given ? 0 : 1)
+    setState(
+      card ? { given: card, shown: card, stage: initialStage, visit } : { ...state, given: null },
+    )
+  }
+  const { shown, stage, visit } = state
+  const isEditing = stage === 'edit'
+  const editor = useRef<CardEditorHandle>(null)
+  useCloseOnBack(card !== null && !isEditing && !suspendBack, onClose)
 
+  function leaveEditor(saved?: Card) {
+    if (saved) onSaved?.(saved)
+    if (initialStage === 'edit') onClose()
+    else setState((current) => ({ ...current, shown: saved ?? current.shown, stage: 'view' }))
+  }
+
+  if (!shown) return null
+  const key = `${visit}:${shown.id}`
   return (
     <Sheet
       open={card !== null}
-      onClose={onClose}
-      title={stage === 'edit' ? '编辑卡片' : '卡片'}
-      className="card-detail"
+      onClose={() => (isEditing ? editor.current?.requestLeave() : onClose())}
+      closeOnBack={false}
+      title={isEditing ? '编辑卡片' : '卡片'}
+      header={false}
+      dragToClose={!isEditing}
+      className={classNames('card-sheet', isEditing && 'is-editing')}
     >
-      {drawn && stage === 'edit' && (
-        <CardEditForm
-          key={drawn.id}
-          card={drawn}
-          onSaved={(saved) => {
-            onSaved?.(saved)
-            onClose()
-          }}
+      {isEditing ? (
+        <CardEditor
+          key={key}
+          ref={editor}
+          card={shown}
+          leaving={card === null}
+          onExit={() => leaveEditor()}
+          onSaved={leaveEditor}
         />
-      )}
-      {drawn && stage === 'view' && (
-        <>
-          <CardView card={drawn} />
-          {!hideEdit && drawn.back.includes('nuvik-summary') && (
-            <Button block onClick={() => setShown({ card: drawn, stage: 'edit' })}>
-              编辑卡片
-            </Button>
-          )}
-        </>
+      ) : (
+        <CardTabs
+          key={key}
+          card={shown}
+          onEdit={hideEdit ? undefined : () => setState({ ...state, stage: 'edit' })}
+          onDelete={onDelete}
+        />
       )}
     </Sheet>
   )
 }
 
-function CardView({ card }: { card: Card }) {
+interface CardTabsProps {
+  card: Card
+  onEdit?: () => void
+  onDelete?: (cardId: number) => void
+}
+
+function CardTabs({ card, onEdit, onDelete }: CardTabsProps) {
+  const [tab, setTab] = useState<CardSheetTab>('card')
+  const detail = useLiveStoreQuery(() => fetchCardDetail(card.id), [card.id], null)
   return (
-    <CardRenderer
-      html={card.back}
-      css={card.templateCss}
-      word={cardWordOf(card)}
-      phonetic={card.phonetic}
-      isNuvik={card.guid === undefined}
-      soundFilename={soundNamesIn(card.front)[0]}
-      isSummaryCard={card.back.includes('nuvik-summary')}
-      detailContent={<CardBackDetail data={cardToBackDetail(card)} />}
-    />
+    <>
+      <div key={tab} className="card-sheet-content scroll-view">
+        {tab === 'card' && <CardBack card={card} onEdit={onEdit} onDelete={onDelete} />}
+        {tab === 'stats' && detail?.card && detail.stats && (
+          <CardStats card={detail.card} stats={detail.stats} />
+        )}
+        {tab === 'history' && detail?.card && (
+          <ReviewHistoryTimeline
+            view={buildReviewHistoryView(detail.history, detail.card.nextReviewAt, Date.now())}
+          />
+        )}
+        {tab === 'history' && detail?.card === null && (
+          <StateMessage icon="trash" title="卡片已删除" text="这张卡可能已在其他入口被移除" />
+        )}
+      </div>
+      <SegmentedControl label="卡片信息" choices={TABS} value={tab} onChange={setTab} />
+    </>
   )
 }
 
-function CardEditForm({ card, onSaved }: { card: Card; onSaved: (card: Card) => void }) {
-  const [defs, setDefs] = useState(() => cardToEditState(card).defs)
-  const [notes, setNotes] = useState(card.notes ?? '')
-  const [error, setError] = useState<string>()
-
-  async function save(event: FormEvent) {
-    event.preventDefault()
-    try {
-      // Its pronunciation may have been repaired since the form was opened.
-      const stored = (await db.cards.get(card.id)) ?? card
-      const changes = {
-        definitions: JSON.stringify(defs),
-        back: buildSummaryHtml({
-          word: cardWordOf(stored),
-          phonetic: stored.phonetic,
-          soundFilename: soundNamesIn(stored.front)[0],
-          definitions: defs,
-        }),
-        notes: notes.trim() || undefined,
-      }
-      await updateCard(card.id, changes)
-      onSaved({ ...stored, ...changes })
-    } catch (failure) {
-      console.error('卡片保存失败', failure)
-      setError('保存失败，请重试')
-    }
-  }
-
+function CardBack({ card, onEdit, onDelete }: CardTabsProps) {
+  const sections = useCardBackSections()
+  const isSummaryCard = card.back.includes('nuvik-summary')
   return (
-    <form className="card-edit" onSubmit={save}>
-      {defs.map((definition, at) => (
-        <TextField
-          key={at}
-          label={`释义 ${definition.pos}`}
-          value={definition.text}
-          onChange={({ target }) => setDefs(defs.with(at, { ...definition, text: target.value }))}
-        />
-      ))}
-      <TextField
-        label="笔记"
-        value={notes}
-        error={error}
-        onChange={({ target }) => setNotes(target.value)}
+    <>
+      <div className="card-sheet-actions">
+        {isSummaryCard && onEdit && (
+          <IconButton soft icon="pencil" size={16} label="编辑" onClick={onEdit} />
+        )}
+        {onDelete && (
+          <IconButton soft icon="trash" size={16} label="删除" onClick={() => onDelete(card.id)} />
+        )}
+      </div>
+      <CardRenderer
+        html={card.back}
+        css={card.templateCss}
+        word={cardWordOf(card)}
+        phonetic={card.phonetic}
+        isNuvik={card.guid === undefined}
+        soundFilename={soundNamesIn(card.front)[0]}
+        isSummaryCard={isSummaryCard}
+        detailContent={<CardBackDetail data={cardToBackDetail(card)} {...sections} />}
       />
-      <Button type="submit" look="primary" block>
-        保存
-      </Button>
-    </form>
+    </>
   )
 }

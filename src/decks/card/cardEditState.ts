@@ -1,6 +1,10 @@
 import { parseCardBack, parseStoredDefinitions } from '../../db/cards/cardBack'
+import { buildSummaryHtml } from '../../db/cards/cardSummary'
+import { cardWordOf } from '../../db/cards/cardWords'
 import type { Card, CardDefinition, WordLinkGroup } from '../../db/schema'
+import type { LinkTypeMeta } from '../../db/words/linkTypes'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import { soundNamesIn } from '../../study/card/mediaNames'
 import { collapseLower } from '../../utils/foldText'
 import { parseWordLinkGroups } from '../../words/links/linkGroups'
 
@@ -22,9 +26,36 @@ export function cardToEditState(
   }
 }
 
-/** Differs as soon as there is something to save; the note is kept apart while it is typed. */
-export function editStateKey({ defs, linkGroups }: CardEditState, note: string): string {
+/** Differs as soon as there is something to save. */
+export function editStateKey({ defs, linkGroups, note }: CardEditState): string {
   return JSON.stringify({ defs, linkGroups, note })
+}
+
+/** The fields that a save writes, undefined for one to clear; null when no sense is left. */
+export function serializeEditedCard(
+  { defs, linkGroups, note }: CardEditState,
+  card: Card,
+  meta: Record<string, LinkTypeMeta>,
+): Pick<Card, 'definitions' | 'back' | 'wordLinks' | 'notes'> | null {
+  if (defs.length === 0) return null
+  const definitions = defs.map((def) => ({
+    ...newDefinition(def),
+    ...(def.senseNote && { senseNote: def.senseNote }),
+  }))
+  const groups = linkGroups
+    .filter(({ items }) => items.length > 0)
+    .map((group) => (Object.hasOwn(meta, group.type) ? { ...group, ...meta[group.type] } : group))
+  return {
+    definitions: JSON.stringify(definitions),
+    back: buildSummaryHtml({
+      word: cardWordOf(card),
+      phonetic: card.phonetic,
+      soundFilename: soundNamesIn(card.front)[0],
+      definitions,
+    }),
+    wordLinks: groups.length > 0 ? JSON.stringify(groups) : undefined,
+    notes: note.trim() || undefined,
+  }
 }
 
 /** The dictionary's senses as definitions, each with the example at its own place in the group. */

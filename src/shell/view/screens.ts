@@ -27,7 +27,7 @@ export const TAB_PAGES: readonly ScreenEntry[] = [
 
 /** Every other page, drawn above the main ones while its pattern matches. */
 export const ROUTED_SCREENS: readonly ScreenEntry[] = [
-  { path: '/deck/:id', title: '预览卡片' },
+  { path: '/deck/:id', load: async () => (await import('../../decks/deck/DeckPage')).DeckPage },
   { path: '/deck/:id/add', title: '添加单词' },
   {
     path: '/decks',
@@ -80,8 +80,15 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/settings/changelog',
     load: async () => (await import('../../settings/about/ChangelogPage')).ChangelogPage,
   },
-  { path: '/settings/new-card-order', title: '新卡顺序' },
-  { path: '/settings/card-back-sections', title: '卡背小节' },
+  {
+    path: '/settings/new-card-order',
+    load: async () => (await import('../../decks/settings/NewCardOrderPage')).NewCardOrderPage,
+  },
+  {
+    path: '/settings/card-back-sections',
+    load: async () =>
+      (await import('../../decks/settings/CardBackSectionsPage')).CardBackSectionsPage,
+  },
   {
     path: '/settings/account',
     load: async () => (await import('../../settings/account/AccountPage')).AccountPage,

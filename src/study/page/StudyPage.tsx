@@ -60,6 +60,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const repair = usePronunciationRepair(session.updateCardContent, notify)
   useReopenedCard(session)
   const { goBack } = useBackTarget({
+    enabled: editedCard === null,
     onBack: () => {
       setMenuOpen(false)
       return menuOpen

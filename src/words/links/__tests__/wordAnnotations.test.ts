@@ -1,0 +1,60 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import {
+  addStagedWord,
+  addWordLink,
+  db,
+  saveWordNote,
+  saveWordPairNote,
+} from '../../../db/database'
+import { parseWordLinkGroups } from '../linkGroups'
+import {
+  applyEdits,
+  NO_EDITS,
+  readAnnotations,
+  saveEdits,
+  stagePairNote,
+  stageRemoval,
+} from '../wordAnnotations'
+
+vi.mock('../../../dictionary/senseCandidates', () => ({
+  addStagedWordFromDictionary: async () => null,
+}))
+
+const save = async (word: string) => ({ id: await addStagedWord(makeSavedWord({ word })), word })
+
+beforeEach(() => Promise.all(db.tables.map((table) => table.clear())))
+
+test('what is shown before a save is what is stored after it, also when it is repeated', async () => {
+  const [run, dash, walk] = [await save('run'), await save('Dash'), await save('walk')]
+  await addWordLink(dash.id, 'run', 'synonym', run.id)
+  await saveWordPairNote('run', 'dash', 'synonym', 'goes with its link')
+  await saveWordNote(run.id, 'untouched')
+
+  const antonym = { word: 'walk', type: 'antonym' }
+  let edits = stageRemoval(NO_EDITS, { word: 'Dash', type: 'synonym' })
+  edits = stagePairNote({ ...edits, adds: [{ ...antonym, toId: walk.id }] }, antonym, 'slower')
+  const shown = applyEdits(await readAnnotations(run), edits, 'run')
+  await saveEdits(run, edits)
+  await saveEdits(run, edits)
+
+  const stored = await readAnnotations(run)
+  expect({ ...stored, links: { synonym: [], ...stored.links } }).toEqual(shown)
+  expect(stored.note).toBe('untouched')
+  expect([...stored.pairNotes.values()]).toEqual(['slower'])
+  expect((await readAnnotations(walk)).links).toEqual({ antonym: [{ word: 'run', toId: run.id }] })
+  expect(await db.wordPairNotes.count()).toBe(1)
+})
+
+test('a word that the dictionary lacks gets neither link nor note', async () => {
+  const link = { word: 'zzz', type: 'related' }
+  const edits = stagePairNote({ ...NO_EDITS, adds: [{ ...link, toId: null }] }, link, 'why')
+  expect(await saveEdits(await save('run'), edits)).toEqual(['zzz'])
+  expect([await db.wordLinkItems.count(), await db.wordPairNotes.count()]).toEqual([0, 0])
+})
+
+test('stored colours that are no colours give way to quiet ones', () => {
+  const group = { type: 't', label: '', fg: 'red', bg: 'url(//x.test/a)', items: [{ word: 'a' }] }
+  expect(parseWordLinkGroups(JSON.stringify([group]))[0]?.bg).toBe('var(--surface)')
+})
