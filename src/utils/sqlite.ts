@@ -1,3 +1,4 @@
+/// <reference types="wa-sqlite" />
 import createEngine from 'wa-sqlite/dist/wa-sqlite.mjs'
 import { MemoryVFS } from 'wa-sqlite/src/examples/MemoryVFS.js'
 import * as SQLite from 'wa-sqlite/src/sqlite-constants.js'

@@ -1,7 +1,12 @@
 import { useEffect, useState } from 'react'
-import { Spinner } from '../../ui/controls/Progress'
+import { ProgressRing, Spinner } from '../../ui/controls/Progress'
 import { Icon } from '../../ui/look/Icon'
-import { apkgImportManager, isImportRunning, useImportTask } from '../pack/importManager'
+import {
+  type ApkgImportTask,
+  apkgImportManager,
+  isImportRunning,
+  useImportTask,
+} from '../pack/importManager'
 
 const LINGER_MS = 1000
 
@@ -30,10 +35,15 @@ export function ImportProgressButton() {
       onClick={apkgImportManager.cancel}
     >
       {running ? (
-        <Spinner label={task.progress.message} />
+        <RunningMark {...task.progress} />
       ) : (
         <Icon name={task.progress.stage === 'done' ? 'check' : 'close'} size={20} />
       )}
     </button>
   )
+}
+
+function RunningMark({ current, total, message }: ApkgImportTask['progress']) {
+  if (total === 0) return <Spinner label={message} />
+  return <ProgressRing value={current / total} size={26} stroke={2.5} label={message} />
 }

@@ -4,8 +4,9 @@ import { Button } from '../../ui/controls/Button'
 import { ModalDialog } from '../../ui/controls/ModalDialog'
 import { SegmentedControl } from '../../ui/controls/SegmentedControl'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
+import { showToast } from '../../ui/controls/useToast'
 import { Icon } from '../../ui/look/Icon'
-import { apkgImportManager } from './importManager'
+import { apkgImportManager, isImportRunning } from './importManager'
 import { KeptPacks } from './KeptPacks'
 import './apkgImportDialog.css'
 
@@ -48,6 +49,7 @@ function ImportForm({
   function start(pack: File) {
     if (apkgImportManager.isRunning()) return setMessage('已有导入任务在进行中，请稍后再试')
     apkgImportManager.startImport(pack, deckChoice === 'merge' ? deckId : undefined)
+    announceOutcome()
     onClose()
   }
 
@@ -92,4 +94,19 @@ function ImportForm({
       <KeptPacks onImport={startKept} />
     </div>
   )
+}
+
+/** The import ends on whatever screen the user has gone to by then. */
+function announceOutcome(): void {
+  const unsubscribe = apkgImportManager.task.subscribe(() => {
+    const task = apkgImportManager.getTask()
+    if (isImportRunning(task)) return
+    unsubscribe()
+    if (!task) return
+    const { stage, message } = task.progress
+    showToast(
+      message,
+      stage === 'error' ? { tone: 'error', durationMs: 6000 } : { durationMs: 3000 },
+    )
+  })
 }
