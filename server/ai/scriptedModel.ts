@@ -32,19 +32,21 @@ export function startScriptedModel(): Promise<ModelSettings> {
   const app = new Hono().post('/chat/completions', async (c) => {
     const { messages } = await c.req.json<{ messages: { content: string }[] }>()
     const [prompt = '', input = ''] = messages.map(({ content }) => content)
+    // The text around a sentence doesn't count, so that one test book can hold every trouble.
+    const asked = JSON.stringify({ ...JSON.parse(input), context: null })
     const script = SCRIPTS[/^Task: (\S+)/.exec(prompt)?.[1] ?? '']
-    if (!script || input.includes(MODEL_TROUBLE.fails))
+    if (!script || asked.includes(MODEL_TROUBLE.fails))
       return c.json({ error: { message: 'scripted failure' } }, 401)
 
-    const answer = input.includes(MODEL_TROUBLE.rambles)
+    const answer = asked.includes(MODEL_TROUBLE.rambles)
       ? 'What a fine question!'
       : script(JSON.parse(input) as never)
-    const isCut = input.includes(MODEL_TROUBLE.cuts)
+    const isCut = asked.includes(MODEL_TROUBLE.cuts)
     const text = isCut ? answer.slice(0, (answer.length * 2) / 3) : answer
     return streamSSE(c, async (stream) => {
       const send = (choice: object) =>
         stream.writeSSE({ data: JSON.stringify({ choices: [choice] }) })
-      if (input.includes(MODEL_TROUBLE.hangs))
+      if (asked.includes(MODEL_TROUBLE.hangs))
         return new Promise<void>((resolve) => stream.onAbort(resolve))
       for (let at = 0; at < text.length; at += PIECE_LENGTH) {
         await send({ delta: { content: text.slice(at, at + PIECE_LENGTH) } })

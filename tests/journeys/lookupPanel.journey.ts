@@ -1,0 +1,97 @@
+import { expect, type Page, test } from '@playwright/test'
+import { MODEL_TROUBLE } from '../../server/ai/modelTrouble'
+import { pngImage } from '../fixtures/image'
+import { buildMdd, buildMdx } from '../fixtures/mdict'
+import { lookUp, lookupPanel, openParagraphs, signIn } from './steps/lookup'
+
+const SENTENCE =
+  'Father gave some advice that I have been turning over in my mind ever since the river froze.'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+test('after signing in, a word is explained once and its sentence is analysed', async ({
+  page,
+}) => {
+  await openParagraphs(page, [SENTENCE])
+  const panel = lookupPanel(page)
+  await lookUp(page, 'river')
+  await expect(panel).toContainText('该功能需要登录后使用')
+  await expect(panel).toContainText('河')
+  await button(page, '去登录').click()
+  await signIn(page)
+
+  await page.goto('/#/epub/1')
+  await lookUp(page, 'river')
+  await expect(panel).toContainText('测试释义这里的 river 取它在句中的意思。')
+  await button(page, '语法').click()
+  await expect(panel).toContainText('3 个成分')
+  for (const part of await panel.locator('[data-span], [data-label]').all()) {
+    await expect(part).toBeInViewport({ ratio: 1 })
+  }
+
+  await page.route('**/v1/ai/**', (route) => route.abort())
+  await page.reload()
+  await lookUp(page, 'river')
+  await button(page, '翻译').click()
+  await expect(panel).toContainText(`译文：${SENTENCE}`)
+  await button(page, '重新生成').click()
+  await expect(panel).toContainText('网络连接失败，无法获取 AI 解析')
+})
+
+test('whatever goes wrong with the AI, the panel says so and the dictionary answers', async ({
+  page,
+}) => {
+  await page.goto('/#/settings/account?mode=login&expand=1')
+  await signIn(page)
+  await openParagraphs(page, [
+    `An apple ${MODEL_TROUBLE.rambles}.`,
+    `A river ${MODEL_TROUBLE.cuts}.`,
+    'A horse.',
+  ])
+  const panel = lookupPanel(page)
+  await lookUp(page, 'apple')
+  await expect(panel).toContainText(/苹果.*AI 返回内容格式异常/)
+  await lookUp(page, 'river')
+  await expect(panel).toContainText(/这里的.*AI 上游请求失败，请重试/)
+
+  await page.route('**/v1/ai/**', (route) =>
+    route.fulfill({ status: 503, json: { error: { code: 'AI_DISABLED' } } }),
+  )
+  await lookUp(page, 'horse')
+  await expect(panel).toContainText(/马.*AI 暂不可用/)
+  await button(page, '语法').click()
+  await expect(panel).toContainText('语法分析暂不可用')
+  await expect(button(page, '重试')).toBeHidden()
+  expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toMatch(
+    /parse_cache|grammar_cache/,
+  )
+})
+
+test('an imported dictionary shows in the panel after a restart, and the AI can be switched off', async ({
+  page,
+}) => {
+  const mdx = buildMdx([['river', '<link href="a.css"><p>a stream</p><img src="a.png">']])
+  const mdd = buildMdd([
+    ['\\a.css', 'p { color: rgb(1, 2, 3) }'],
+    ['\\a.png', pngImage(40, 30)],
+  ])
+  await page.goto('/#/settings/reading')
+  const dialog = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: /导入 MDX 词典/ }).click()
+  await (await dialog).setFiles([
+    { name: 'Own.mdx', mimeType: '', buffer: Buffer.from(mdx) },
+    { name: 'Own.mdd', mimeType: '', buffer: Buffer.from(mdd) },
+  ])
+  await expect(page.getByText('已导入《Own》1 词')).toBeVisible()
+  await page.goto('/#/settings/lookup-panel')
+  await page.getByRole('switch', { name: '关闭AI 解释', exact: true }).click()
+
+  await openParagraphs(page, [SENTENCE])
+  await page.reload()
+  await lookUp(page, 'river')
+  await button(page, '词典原文').click()
+  const entry = page.frameLocator('[title="词典原文"]')
+  await expect(entry.getByText('a stream')).toHaveCSS('color', 'rgb(1, 2, 3)')
+  await expect(entry.locator('img')).toHaveJSProperty('naturalWidth', 40)
+  await expect(button(page, '翻译')).toBeHidden()
+})

@@ -1,0 +1,39 @@
+import { expect, type Page } from '@playwright/test'
+import { TEST_ACCOUNTS } from '../../../server/testAccounts'
+import { buildEpub } from '../../fixtures/epub'
+import { importBook } from './bookshelf'
+
+export const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词', exact: true })
+
+/** Imports a book of these paragraphs and opens it; each word stands in an element of its own. */
+export async function openParagraphs(page: Page, paragraphs: string[]): Promise<void> {
+  const body = paragraphs
+    .map((text) => `<p>${text.replace(/[\w’]+/g, '<span>$&</span>')}</p>`)
+    .join('')
+  const bytes = buildEpub({ title: 'Words', chapters: [{ title: 'One', body }] })
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'words.epub', bytes }, 'Words')
+  await page.goto('/#/epub/1')
+}
+
+/** Taps a word of the open book until the panel opens: the book may still be loading. */
+export async function lookUp(page: Page, word: string): Promise<void> {
+  const close = lookupPanel(page).getByRole('button', { name: '取消选词' })
+  if (await close.isVisible()) await close.click()
+  const chapter = page.frameLocator('.reader-root iframe').first().frameLocator('iframe').first()
+  await expect(async () => {
+    await chapter.getByText(word, { exact: true }).first().click({ timeout: 2000 })
+    await expect(lookupPanel(page)).toBeVisible({ timeout: 2000 })
+  }).toPass()
+}
+
+/** Fills in the open sign-in form. */
+export async function signIn(page: Page, account = 0): Promise<void> {
+  const { email, password } = TEST_ACCOUNTS[account]!
+  await page.getByLabel('邮箱', { exact: true }).fill(email)
+  await page.getByLabel('密码', { exact: true }).fill(password)
+  const answer = page.waitForResponse('**/auth/email/login')
+  await page.keyboard.press('Enter')
+  await answer
+  await expect(page.getByLabel('密码', { exact: true })).toBeHidden()
+}
