@@ -17,7 +17,7 @@ const EMPTY_SUMMARY: VocabSummary = {
   mleTestDate: null,
 }
 
-export const vocabSummaryCache = createSnapshotValueCache<VocabSummary>(
+const vocabSummaryCache = createSnapshotValueCache<VocabSummary>(
   'prefetchVocabSummary',
   EMPTY_SUMMARY,
   ({ totalKnown }, { estimateSize, date }) => ({

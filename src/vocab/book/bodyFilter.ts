@@ -103,13 +103,16 @@ function markFromAuthorAnchor(candidates: Candidate[], total: number): void {
   for (const section of tail) drop(section, 'anchor')
 }
 
-/** From the end backwards, until something looks like a chapter. */
+/** Whatever follows the last section that looks like a chapter. */
 function markTail(candidates: Candidate[]): void {
-  for (const section of candidates.filter(({ reason }) => !reason).reverse()) {
-    if (section.isProtected) return
-    if (!TAIL_SECTION_LABEL_RE.test(section.label) && looksLikeChapter(section)) return
-    section.reason = 'tail'
-  }
+  const left = candidates.filter(({ reason }) => !reason)
+  const hasTailLabel = ({ label }: Candidate) => TAIL_SECTION_LABEL_RE.test(label)
+  let end = left.findLastIndex(
+    (section) => section.isProtected || (!hasTailLabel(section) && looksLikeChapter(section)),
+  )
+  // A graded reader may have nothing but short chapters with titles of their own.
+  if (end < 0) end = left.findLastIndex((section) => !hasTailLabel(section))
+  for (const section of left.slice(end + 1)) section.reason = 'tail'
 }
 
 function looksLikeChapter({ label, words }: Candidate): boolean {

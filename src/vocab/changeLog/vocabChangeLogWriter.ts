@@ -43,24 +43,24 @@ export function detectAndWriteChanges(
 }
 
 /**
- * Logs a test that moved the estimate over `words`. Call it before the snapshot for the new
- * estimate is built, whose diff stores a total that already includes them; for that reason the
- * fallback total may still be on its way.
+ * Logs a test that moved the estimate over `words`. Call it before the snapshot for the new estimate
+ * is ready, whose diff stores a total that already includes them. `countedTotal` is that snapshot's
+ * total, or null; it goes first, since evidence may already have settled some of the words.
  */
 export function writeMleChangeBatch(
   oldSize: number,
   newSize: number,
   words: string[],
-  fallbackTotal: number | Promise<number>,
+  countedTotal: Promise<number | null>,
 ): Promise<void> {
   const direction = Math.sign(newSize - oldSize) as VocabChangeBatch['direction']
   const netChange = words.length * direction
   return queueWrite(async () => {
-    const fallback = await fallbackTotal
+    const counted = await countedTotal
     await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
       // A total without an earlier test belongs to a lost record, and includes that baseline.
       const totalBefore = oldSize > 0 ? await readStoredTotal() : undefined
-      const totalAfter = totalBefore === undefined ? fallback : totalBefore + netChange
+      const totalAfter = counted ?? (totalBefore === undefined ? newSize : totalBefore + netChange)
       await addChangeBatches([
         {
           timestamp: Date.now(),

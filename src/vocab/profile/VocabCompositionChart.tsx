@@ -35,7 +35,11 @@ export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapsh
               hatched={isNegative ? 1 : 0}
               style={{ animationDelay: `${GROW_DELAY_MS + i * GROW_STAGGER_MS}ms` }}
             />
-            <span className="t-note muted">{label}</span>
+            <span className="t-note muted">
+              {label.slice(0, 2)}
+              <wbr />
+              {label.slice(2)}
+            </span>
           </li>
         ))}
       </ul>

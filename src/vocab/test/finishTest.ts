@@ -56,8 +56,7 @@ export async function finishTest(
   // Queued before the snapshot is ready, and so before the diff that it starts.
   if (previousSize !== estimateSize) {
     const words = wordsBetweenSizes(table, previousSize, estimateSize)
-    const fallbackTotal = total.then((known) => known ?? estimateSize)
-    writeMleChangeBatch(previousSize, estimateSize, words, fallbackTotal).catch((error) =>
+    writeMleChangeBatch(previousSize, estimateSize, words, total).catch((error) =>
       console.error('[vocabChangeLog] MLE write failed:', error),
     )
   }
