@@ -117,6 +117,14 @@ export function dedupeDefinitions(definitions: string[]): string[] {
   })
 }
 
+/** Reads examples stored as one text: an ideographic space ends the English, " | " the item. */
+export function splitTextExamples(text: string): { en: string; zh: string }[] {
+  return text.split(' | ').map((item) => {
+    const [english = '', ...translation] = item.split('\u3000')
+    return { en: english.trim(), zh: translation.join('\u3000').trim() }
+  })
+}
+
 /** A phonetic without the slashes that dictionaries put around it. */
 export function cleanPhonetic(value?: string | null): string {
   return (value ?? '').replace(/^\/+|\/+$/g, '').trim()

@@ -7,7 +7,7 @@ import {
   isDictReady,
   lookupWord,
 } from './dictionaryClient'
-import { definitionsByPos, isInflectionOnly, type PosGroup } from './glossLines'
+import { definitionsByPos, isInflectionOnly, type PosGroup, splitTextExamples } from './glossLines'
 
 /** What the dictionary offers for a card, by part of speech. */
 export interface SenseCandidateGroup extends PosGroup {
@@ -101,24 +101,13 @@ async function lookupEntry(word: string): Promise<DictEntry | null> {
 }
 
 function examplesOf({ x }: DictEntry, { pos }: PosGroup): ExampleItem[] {
-  if (typeof x === 'string') return splitExampleString(x)
-  return x?.filter((example) => example.pos === pos) ?? []
-}
-
-/** Reads examples stored as one text: "English　中文 | English　中文". */
-function splitExampleString(text: string): ExampleItem[] {
-  return text
-    .split(' | ')
-    .map((piece) => {
-      const [en = '', ...zh] = piece.split(IDEOGRAPHIC_SPACE)
-      return { pos: '', d: en.trim(), en: en.trim(), zh: zh.join(IDEOGRAPHIC_SPACE).trim() }
-    })
+  if (typeof x !== 'string') return x?.filter((example) => example.pos === pos) ?? []
+  return splitTextExamples(x)
     .filter(({ en, zh }) => en || zh)
+    .map(({ en, zh }) => ({ pos: '', d: en, en, zh }))
 }
 
 function firstExampleSentence(examples: DictEntry['x']): string {
   if (typeof examples !== 'string') return examples?.find(({ en }) => en?.trim())?.en ?? ''
-  return examples.split(' | ')[0]!.split(IDEOGRAPHIC_SPACE)[0]!.trim()
+  return splitTextExamples(examples)[0]!.en
 }
-
-const IDEOGRAPHIC_SPACE = '\u3000'

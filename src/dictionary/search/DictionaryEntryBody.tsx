@@ -1,6 +1,6 @@
 import { highlightWordParts } from '../../utils/textMarks'
 import type { DictEntry, ExampleItem } from '../dictionaryClient'
-import { type PosGroup, stripLeadingTags } from '../glossLines'
+import { type PosGroup, splitTextExamples, stripLeadingTags } from '../glossLines'
 import { flattenSensesWithExamples } from '../panel/senses'
 import './dictionaryEntry.css'
 
@@ -43,7 +43,7 @@ export function DictionaryEntryBody({ entry, posGroups, ...marked }: DictionaryE
       {typeof entry.x === 'string' && (
         <section className="dict-section">
           <h3 className="t-small muted">词典例句</h3>
-          {splitExamples(entry.x).map((example, i) => (
+          {splitTextExamples(entry.x).map((example, i) => (
             <Example key={i} example={example} {...marked} />
           ))}
         </section>
@@ -68,12 +68,4 @@ function Example({ example, word, inflection }: MarkedWord & { example: ExampleI
       {example.zh && <p className="t-sub muted">{example.zh}</p>}
     </div>
   )
-}
-
-/** Each item is the English sentence, an ideographic space and the translation. */
-function splitExamples(text: string): ExampleItem[] {
-  return text.split(' | ').map((item) => {
-    const [en, ...translation] = item.split('\u3000')
-    return { en, zh: translation.join('\u3000').trim() }
-  })
 }

@@ -87,6 +87,8 @@ async function fetchOrReadStored(): Promise<Uint8Array> {
 
 function prepareOrClose(database: SqliteDatabase, options?: { allowMissingTables: boolean }) {
   try {
+    // Nobody else writes the file; without this, every statement would read its header again.
+    database.query('PRAGMA locking_mode = EXCLUSIVE')
     return prepareQueries(database, options)
   } catch (error) {
     database.close()
