@@ -3,9 +3,9 @@ import { classNames } from '../../utils/classNames'
 import type { BookFileFormat } from '../import/bookFiles'
 import './scanBadge.css'
 
-export const BOOK_FORMAT_LABELS = { epub: 'EPUB', txt: 'TXT', mobi: 'MOBI', pdf: 'PDF' } as const
+const BOOK_FORMAT_LABELS = { epub: 'EPUB', txt: 'TXT', mobi: 'MOBI', pdf: 'PDF' } as const
 
-export function bookFormatLabel(format?: BookFileFormat | null): string {
+function bookFormatLabel(format?: BookFileFormat | null): string {
   return format ? BOOK_FORMAT_LABELS[format] : '未知格式'
 }
 

@@ -2,12 +2,14 @@ import { useEffect, useState } from 'react'
 import { db, getShelfBooks } from '../../db/database'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { whenIdle } from '../../platform/prefetch/useIdleTask'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useTodayKey } from '../../utils/useTodayKey'
 import type { ProgressMap } from './shelfOrder'
 
 /** Lets the tapped cover rise before the reader takes the screen. */
 const OPEN_DELAY_MS = 80
+const PRELOAD_IDLE_TIMEOUT_MS = 5000
 
 /** The live books of the shelf with their progress, and the opening of one. */
 export function useBookshelf() {
@@ -16,6 +18,12 @@ export function useBookshelf() {
   const progressMap = useLiveStoreQuery(loadProgressMap, [], undefined)
   const today = useTodayKey()
   const todayReadingMs = useLiveStoreQuery(() => loadReadingMs(today), [today], undefined)
+
+  const newestId = books?.[0]?.id
+  useEffect(() => {
+    if (newestId === undefined) return
+    return whenIdle(() => preloadBookData(newestId), PRELOAD_IDLE_TIMEOUT_MS)
+  }, [newestId])
 
   const [activatingBookId, setActivatingBookId] = useState<number>()
   useEffect(() => {
@@ -38,6 +46,16 @@ export function useBookshelf() {
         : undefined,
     activatingBookId,
     openBook: (id: number) => setActivatingBookId((opening) => opening ?? id),
+  }
+}
+
+/** The book added last is the likeliest to be opened next. */
+async function preloadBookData(bookId: number): Promise<void> {
+  try {
+    const { loadBookData } = await import('../../reader/host/openBook')
+    await loadBookData(bookId)
+  } catch (error) {
+    console.warn('[ReaderCache] Preload failed for', bookId, error)
   }
 }
 

@@ -35,7 +35,8 @@ export function useIdleTask({
   }, [enabled, delayMs, idleTimeoutMs])
 }
 
-function whenIdle(run: () => void, timeout: number): () => void {
+/** Runs `run` in the browser's next idle moment; returns what cancels it. */
+export function whenIdle(run: () => void, timeout: number): () => void {
   if (typeof requestIdleCallback !== 'function') {
     const timer = setTimeout(run, FALLBACK_DELAY_MS)
     return () => clearTimeout(timer)

@@ -45,7 +45,7 @@ export function ScrollView({
   ref,
 }: ScrollViewProps) {
   const elementRef = useRef<HTMLElement>(null)
-  useImperativeHandle(wrapperRef, () => elementRef.current as HTMLElement)
+  useImperativeHandle(wrapperRef, () => elementRef.current as HTMLElement, [])
   useImperativeHandle(
     ref,
     () => ({

@@ -57,8 +57,9 @@ export function ReadingPlanSheet({
         <div className="state plan-intro">
           <Icon name="target" />
           <p>
-            把整本书按字数分成若干天，按天推进。设定目标天数后，系统按全书正文词数均分，
-            每天读一段；分段允许跨章节。
+            <span className="phrase">把整本书按字数分成若干天，按天推进。</span>
+            <span className="phrase">设定目标天数后，系统按全书正文词数均分，</span>{' '}
+            <span className="phrase">每天读一段；分段允许跨章节。</span>
           </p>
           <p role="status" className={status === 'failed' ? 'plan-failure' : undefined}>
             {FIRST_PLAN_NOTES[status]}
