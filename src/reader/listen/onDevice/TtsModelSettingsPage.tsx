@@ -41,13 +41,13 @@ export function TtsModelSettingsPage() {
               />
             ))}
           </SettingsGroup>
-          <p className="tts-models-note">
+          <p className="group-note">
             当前使用：{nameInUse}。已占用 {formatModelMb(usedBytes)}。
             <br />
             模型仅保存在本机，可随时删除；删除后听书会自动回退云端 / 系统语音。
           </p>
           {error && (
-            <p className="tts-models-note" role="alert">
+            <p className="group-note tts-models-error" role="alert">
               {error}
             </p>
           )}

@@ -54,7 +54,7 @@ export async function openNativeTtsInstall(): Promise<boolean> {
 }
 
 /** Four times what a slow voice would need for the text. */
-export function nativeTtsTimeoutMs(text: string, rate: number): number {
+function nativeTtsTimeoutMs(text: string, rate: number): number {
   const chinese = text.match(/[\u4e00-\u9fff]/g)?.length ?? 0
   const seconds = (chinese / 4.5 + (text.length - chinese) / 2.6) / Math.max(0.5, rate)
   return clamp(Math.round(seconds * 4000), NATIVE_TTS_MIN_TIMEOUT_MS, NATIVE_TTS_MAX_TIMEOUT_MS)

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { wavTone } from '../../../../tests/fixtures/sound'
+import { db, storeMedia } from '../../../db/database'
+import {
+  clearSentenceAudioCache,
+  getOrCreateSentenceAudio,
+  getSentenceCacheStats,
+} from '../speech/sentenceAudioCache'
+import { getLastCloudTtsError, speakSentence, stopAllSpeech } from '../speech/speakSentence'
+
+const OPTIONS = { rate: 1, cloudVoice: 'female' } as const
+const AUDIO = wavTone()
+
+const serverAnswers = (answer: () => Response | Promise<Response>) =>
+  vi.spyOn(window, 'fetch').mockImplementation(async () => answer())
+
+const browserSays = (event: 'end' | 'error') =>
+  vi.spyOn(speechSynthesis, 'speak').mockImplementation((utterance) => {
+    utterance.dispatchEvent(new Event(event))
+  })
+
+// Each test begins after the cooldown that the one before may have started.
+let now = Date.now()
+beforeEach(async () => {
+  now += 11 * 60_000
+  vi.spyOn(Date, 'now').mockImplementation(() => now)
+  await clearSentenceAudioCache()
+})
+afterEach(() => void vi.restoreAllMocks())
+
+test('a sentence is fetched once for each voice, and clearing spares other media', async () => {
+  const requests = serverAnswers(() => new Response(AUDIO))
+  await storeMedia('whale.mp3', AUDIO, 'audio/mpeg')
+  await Promise.all([
+    getOrCreateSentenceAudio('Call me  Ishmael.', 'female'),
+    getOrCreateSentenceAudio(' Call me Ishmael.', 'female'),
+  ])
+  await getOrCreateSentenceAudio('Call me Ishmael.', 'female')
+  await getOrCreateSentenceAudio('Call me Ishmael.', 'male')
+  expect(requests).toHaveBeenCalledTimes(2)
+  expect((await getSentenceCacheStats()).usedBytes).toBe(2 * AUDIO.length)
+  expect(await clearSentenceAudioCache()).toBe(2)
+  expect(await db.media.count()).toBe(1)
+})
+
+test('a sentence stopped while it is fetched never plays, but lands in the cache', async () => {
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play')
+  serverAnswers(() => {
+    stopAllSpeech()
+    return new Response(AUDIO)
+  })
+  expect(await speakSentence('One.', OPTIONS)).toBe('stopped')
+  expect(play).not.toHaveBeenCalled()
+  expect((await getSentenceCacheStats()).usedBytes).toBe(AUDIO.length)
+})
+
+test('a refusal for want of a sign-in is not covered up by the system voice', async () => {
+  serverAnswers(() => Response.json({ message: '请先登录' }, { status: 401 }))
+  const system = browserSays('end')
+  expect(await speakSentence('One.', OPTIONS)).toBe('failed')
+  expect(getLastCloudTtsError()?.message).toBe('请先登录')
+  expect(system).not.toHaveBeenCalled()
+})
+
+test('after a failure the system voice stands in for the cloud for ten minutes', async () => {
+  const requests = serverAnswers(() => new Response('', { status: 503 }))
+  browserSays('end')
+  expect(await speakSentence('One.', OPTIONS)).toBe('ended')
+  expect(await speakSentence('Two.', OPTIONS)).toBe('ended')
+  expect(requests).toHaveBeenCalledTimes(1)
+  now += 10 * 60_000
+  await speakSentence('Three.', OPTIONS)
+  expect(requests).toHaveBeenCalledTimes(2)
+})
+
+test('a browser voice that keeps failing does not pass for speaking', async () => {
+  serverAnswers(() => new Response('', { status: 503 }))
+  browserSays('error')
+  const outcomes = []
+  for (const text of ['A.', 'B.', 'C.', 'D.']) outcomes.push(await speakSentence(text, OPTIONS))
+  expect(outcomes).toEqual(['ended', 'ended', 'failed', 'failed'])
+})
