@@ -186,7 +186,11 @@ test('the board shows its moves and starts a review that rates nothing', async (
     await expect(page.getByRole('heading', { name: counter })).toBeVisible()
     await expect(page.getByRole('heading', { name: word })).toBeVisible()
     await page.getByText('轻触屏幕查看释义').click()
-    await button(page, label).dblclick()
+    // The second tap of a double tap must not answer the next card.
+    await button(page, label).evaluate((key: HTMLElement) => {
+      key.click()
+      key.click()
+    })
   }
   await answer('harpoon', '0 / 3', '记住')
   await answer('ambergris', '1 / 3', '重来')

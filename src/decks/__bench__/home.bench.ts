@@ -10,7 +10,7 @@ import '../../ui/look/index.css'
 
 export const home: Bench = {
   name: 'home: every figure shown after a start, beside reading all cards and reviews',
-  rounds: 5,
+  rounds: 3,
   setup: fillHistory,
   async ours() {
     invalidateAllPrefetchCaches()

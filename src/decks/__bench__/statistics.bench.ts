@@ -6,7 +6,7 @@ import { fillHistory, readHistory } from './history'
 
 export const statistics: Bench = {
   name: 'statistics: the figures, beside reading all cards and half a year of reviews',
-  rounds: 5,
+  rounds: 3,
   setup: fillHistory,
   ours: loadStudyStats,
   bare: () => readHistory(IDBKeyRange.bound(addDays(Date.now(), -186), Date.now())),
@@ -14,7 +14,7 @@ export const statistics: Bench = {
 
 export const ranking: Bench = {
   name: 'statistics: the hard-word ranking, beside reading all cards and reviews',
-  rounds: 5,
+  rounds: 3,
   setup: fillHistory,
   ours: () => rankDifficultCards(DIFFICULT_LIST_SIZE),
   bare: () => readHistory(),
