@@ -5,7 +5,7 @@ export const GRAMMAR_SENTENCE_MAX = 400
 /** Analyses made with another prompt are not taken from the cache. */
 export const GRAMMAR_PROMPT_VERSION = 10
 
-export const GRAMMAR_NODE_TYPES = ['MAIN', 'CLAUSE', 'COORD', 'INSERT', 'PIECE'] as const
+const GRAMMAR_NODE_TYPES = ['MAIN', 'CLAUSE', 'COORD', 'INSERT', 'PIECE'] as const
 export const GRAMMAR_ROLES = [
   '主语',
   '谓语',

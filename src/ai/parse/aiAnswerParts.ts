@@ -34,7 +34,7 @@ export const EMPTY_AI_RESULT: AiStreamPartial = {
 }
 
 /** A model sometimes answers with a whole sentence where a short meaning was asked for. */
-export function isUnusableMeaning(text: string): boolean {
+function isUnusableMeaning(text: string): boolean {
   const meaning = text.trim()
   return !meaning || meaning.length > LONGEST_MEANING || /[。！？!?]$/.test(meaning)
 }

@@ -20,9 +20,11 @@ export async function openParagraphs(page: Page, paragraphs: string[]): Promise<
 export async function lookUp(page: Page, word: string): Promise<void> {
   const close = lookupPanel(page).getByRole('button', { name: '取消选词' })
   if (await close.isVisible()) await close.click()
+  await expect(lookupPanel(page)).toBeHidden()
   const chapter = page.frameLocator('.reader-root iframe').first().frameLocator('iframe').first()
   await expect(async () => {
-    await chapter.getByText(word, { exact: true }).first().click({ timeout: 2000 })
+    if (await lookupPanel(page).isVisible()) return
+    await chapter.getByText(word, { exact: true }).first().click({ timeout: 5000 })
     await expect(lookupPanel(page)).toBeVisible({ timeout: 2000 })
   }).toPass()
 }

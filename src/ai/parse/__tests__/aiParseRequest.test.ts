@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession, getSession, saveSession } from '../../../platform/account/session'
 import { nativeBridge } from '../../../platform/nativeBridge'
-import { postAiParse } from '../aiParseRequest'
+import { postAiParse, requestAiParse } from '../aiParseRequest'
 
 const user = { id: 'u', email: 'a@example.com', nickname: '小鱼', created_at: 1 }
 
@@ -56,4 +56,20 @@ test('a late refusal of a request that was sent signed out leaves a new session 
     code: 'SESSION_REQUIRED',
   })
   expect(getSession()).toBe(session)
+})
+
+test('a busy gateway is asked once more with the same request, cut to its limits', async () => {
+  const send = vi.fn(async (_url: string, _init: RequestInit) => new Response('', { status: 503 }))
+  vi.stubGlobal('fetch', send)
+  const snapshot = { snapshotText: 's'.repeat(1500), hlStart: 1300, hlEnd: 1305 }
+  const request = { lemma: 'w'.repeat(70), sentence: ' One. ', inflection: ' ', legs: [], snapshot }
+  await expect(requestAiParse(request)).rejects.toThrow('服务繁忙，请稍后重试')
+
+  const [first, second] = send.mock.calls.map(([, { headers, body }]) => ({ headers, body }))
+  expect(second).toEqual(first)
+  expect(JSON.parse(String(first!.body))).toEqual({
+    lemma: 'w'.repeat(64),
+    sentence: 'One.',
+    snapshot: { text: 's'.repeat(1200), hlStart: 1300, hlEnd: 1305 },
+  })
 })

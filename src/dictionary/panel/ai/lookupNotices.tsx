@@ -13,9 +13,9 @@ interface LookupInlineErrorProps {
 
 const PENDING_TEXT_DELAY_MS = 250
 
-export function LookupSkeleton({ label = 'AI 分析中' }: { label?: string }) {
+export function LookupSkeleton() {
   return (
-    <div className="lookup-skeleton" role="status" aria-label={label}>
+    <div className="lookup-skeleton" role="status" aria-label="AI 分析中">
       {['34%', '100%', '92%', '64%'].map((width) => (
         <span key={width} className="lookup-shimmer" style={{ width }} />
       ))}
