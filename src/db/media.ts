@@ -46,6 +46,7 @@ export async function storeMedia(
 export async function storeMediaFiles(
   files: { filename: string; bytes: Uint8Array<ArrayBuffer>; mimeType: string }[],
 ): Promise<void> {
+  if (files.length === 0) return
   const byName = new Map(files.map((file) => [file.filename, file]))
   await db.transaction('rw', db.media, async () => {
     const records = [...byName.values()].map(async ({ filename, bytes, mimeType }) => ({

@@ -59,13 +59,13 @@ async function archiveOrDelete(ids: number[]): Promise<void> {
     })
     await db.revlogs.bulkDelete(staleLogs)
   }
-  await archiveCards(mastered)
+  // Awaiting a call that returns without a query makes Dexie lose track of the transaction.
+  if (mastered.length) await archiveCards(mastered)
   await db.cards.bulkDelete(others)
   await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })
 }
 
 async function archiveCards(ids: number[]): Promise<void> {
-  if (!ids.length) return
   const changes = {
     deckId: await ensureArchivedDeck(),
     nextReviewAt: -1,
@@ -73,7 +73,8 @@ async function archiveCards(ids: number[]): Promise<void> {
     queue: CardQueue.Review,
   }
   await db.cards.bulkUpdate(ids.map((key) => ({ key, changes })))
-  await deleteStagedWords(await db.stagedWords.where('cardId').anyOf(ids).primaryKeys())
+  const savedWordIds = await db.stagedWords.where('cardId').anyOf(ids).primaryKeys()
+  if (savedWordIds.length) await deleteStagedWords(savedWordIds)
 }
 
 /** One query a card: a query for many cards would step through their entries one by one. */

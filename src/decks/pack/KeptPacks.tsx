@@ -56,7 +56,7 @@ export function KeptPacks({ onImport }: { onImport: (pack: KeptPack) => void }) 
   )
 }
 
-/** Newest first, and without their bytes, which the list would hold on to. */
+/** Newest first, without their bytes. */
 async function readKeptPacks(): Promise<KeptPack[]> {
   return (await getPackages())
     .map(({ id, filename, size, importedAt }) => ({ id, filename, size, importedAt }))

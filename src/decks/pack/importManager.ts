@@ -111,7 +111,8 @@ function describeFailure(error: unknown): string {
 async function keepPack(filename: string, file: Blob, decks: ImportedDeck[]): Promise<void> {
   try {
     const labels = decks.map(({ deckId }) => `牌组 #${deckId}`)
-    await savePackage(filename, await file.arrayBuffer(), labels)
+    // A copy, since a picked file only points at the disk.
+    await savePackage(filename, new Blob([await file.arrayBuffer()]), labels)
   } catch (error) {
     console.warn('[importApkg] The pack was not kept:', error)
   }

@@ -1,0 +1,116 @@
+import { expect, type Page, test } from '@playwright/test'
+import { strToU8, zipSync } from 'fflate'
+import { loadNodeSqlite } from '../../scripts/nodeSqlite'
+import { buildCardPack, type PackContent } from '../fixtures/cardPack'
+import { pngImage } from '../fixtures/image'
+import { wavTone } from '../fixtures/sound'
+import { putRecords, readRecords } from '../fixtures/storedRecords'
+import { chooseFile } from './steps/bookshelf'
+
+const ANIMALS: PackContent = {
+  fields: ['Word', 'Meaning'],
+  templates: [
+    { front: '<h1>{{Word}}</h1>', back: '{{FrontSide}}<hr>{{cloze:Meaning}}' },
+    { front: '{{Meaning}}', back: '{{Word}}' },
+  ],
+  notes: [
+    {
+      guid: 'cat',
+      fields: [
+        'cat[sound:cat.wav]',
+        '{{c1::猫}}<img src="0" onerror="window.hacked=1" alt="照片">',
+      ],
+      decks: ['Animals::Pets', 'Animals::Reversed'],
+    },
+    { guid: 'owl', fields: ['owl', '猫头鹰'], decks: ['Animals::Pets'] },
+  ],
+  media: { 'a "cat".png': pngImage(40, 30), 'cat.wav': wavTone() },
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true })
+const count = async (page: Page, table: string) => (await readRecords(page, table)).length
+
+test.beforeAll(() => loadNodeSqlite())
+
+async function openImportedDecks(page: Page) {
+  await page.goto('/#/decks')
+  await button(page, /^导入\s*\d/).click()
+}
+
+async function importPack(page: Page, bytes: Uint8Array) {
+  await button(page, '导入卡包').click()
+  await chooseFile(page, '选择 .apkg 文件导入', { name: 'animals.apkg', bytes })
+  await button(page, '导入').first().click()
+}
+
+for (const layout of ['new', 'middle', 'old'] as const) {
+  test(`a pack of the ${layout} layout is imported, studied and imported again`, async ({
+    page,
+  }) => {
+    await openImportedDecks(page)
+    await importPack(page, await buildCardPack(ANIMALS, layout))
+    await expect(page.getByText('导入完成！共 3 张卡片')).toBeVisible()
+
+    await expect.poll(() => count(page, 'packages')).toBe(1)
+    await button(page, '导入卡包').click()
+    await page.getByRole('listitem').getByRole('button', { name: '导入', exact: true }).click()
+    await expect(page.getByText('导入完成！共 0 张卡片')).toBeVisible()
+    expect([await count(page, 'cards'), await count(page, 'decks')]).toEqual([3, 3])
+
+    await expect(page.getByText('已学习 0 / 总词数 3')).toBeVisible()
+    await putRecords(page, { settings: [{ key: 'active_wordbook_id', value: '1' }] })
+    await page.goto('/#/study')
+    await page.reload()
+    await expect(page.getByRole('heading', { name: 'cat' })).toBeVisible()
+    await expect(page.locator('.vesk-play-btn').first()).not.toHaveClass(/missing/)
+    await page.getByText(/轻触屏幕查看/).click()
+    await expect(page.getByText('{{c1::猫}}')).toBeVisible()
+    await expect(page.getByRole('img', { name: '照片' })).toHaveJSProperty('naturalWidth', 40)
+    await expect(page.locator('[onerror]')).toHaveCount(0)
+    await page.getByRole('button', { name: '简单' }).click()
+    await expect(page.getByRole('heading', { name: 'owl' })).toBeVisible()
+  })
+}
+
+test('what cannot be imported ends in a plain message and leaves nothing', async ({ page }) => {
+  const pack = await buildCardPack(ANIMALS)
+  await openImportedDecks(page)
+  await importPack(page, pack.subarray(0, pack.length / 2))
+  await expect(page.getByText('导入失败: 卡包文件不完整或已损坏')).toBeVisible()
+  await importPack(page, zipSync({ 'notes.txt': strToU8('no pack') }))
+  await expect(page.getByText(/导入失败: 无法识别的 .apkg 文件格式/)).toBeVisible()
+
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await importPack(page, pack)
+  await expect(page.getByText('导入失败: 存储空间不足，请清理后重试')).toBeVisible()
+  for (const table of ['cards', 'decks', 'media', 'packages'])
+    expect(await count(page, table)).toBe(0)
+})
+
+test('a cancel answers at once, and the pack can still be imported', async ({ page }) => {
+  const pack = await buildCardPack(ANIMALS)
+  await openImportedDecks(page)
+  // The import waits at its first read of the file until the test lets it go on.
+  const release = await page.evaluateHandle(() => {
+    let resolve = () => {}
+    const promise = new Promise<void>((settle) => {
+      resolve = settle
+    })
+    const read = Blob.prototype.arrayBuffer
+    Blob.prototype.arrayBuffer = function () {
+      return promise.then(() => read.call(this))
+    }
+    return resolve
+  })
+  await importPack(page, pack)
+  await button(page, '取消导入').click()
+  await expect(page.getByText('已取消导入')).toBeVisible()
+  await release.evaluate((resolve) => resolve())
+  await importPack(page, pack)
+  await expect(page.getByText('导入完成！共 3 张卡片')).toBeVisible()
+})
