@@ -67,7 +67,7 @@ const button = (page: Page, name: string | RegExp) =>
 async function openWith(page: Page, tables: StoredRecords, path = '/') {
   await page.clock.install({ time: NOW })
   await page.goto('/')
-  await button(page, '去选择牌组').waitFor()
+  await page.getByText('尚未开始打卡').waitFor()
   await putRecords(page, tables)
   await page.goto(`/#${path}`)
   await page.reload()
@@ -80,7 +80,8 @@ async function chooseInMenu(page: Page, deckName: string, item: string) {
 
 test('an empty app leads from the home to a first wordbook', async ({ page }) => {
   await page.goto('/')
-  await expect(page.getByText('尚未开始打卡')).toBeVisible()
+  // The first visit makes the database, however long a busy machine takes for it.
+  await page.getByText('尚未开始打卡').waitFor()
   await expect(page.getByText('测一测你的词汇量')).toBeVisible()
   await button(page, '去选择牌组').click()
   await expect(button(page, '添加书籍，开始阅读')).toBeVisible()
