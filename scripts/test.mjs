@@ -96,7 +96,14 @@ function installChromium() {
     run('apt-get', ['update', '-qq'], environment)
     run(
       'apt-get',
-      ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'],
+      [
+        'install',
+        '-y',
+        '-qq',
+        '--no-install-recommends',
+        'chromium-headless-shell',
+        'fonts-noto-cjk',
+      ],
       environment,
     )
     if (findChromium()) return

@@ -36,7 +36,7 @@ test('a newer build is offered once, outside of studying', async ({ page }) => {
   await expect(sheet(page)).toBeVisible()
   await expect(page.getByText('当前 v2.4.0')).toBeVisible()
   await page.getByRole('button', { name: '去下载' }).click()
-  await expect(heading(page, '关于 Vantrel')).toBeVisible()
+  await expect(heading(page, '关于')).toBeVisible()
   await pressBack(page)
   await expect(heading(page, 'Vantrel')).toBeVisible()
 

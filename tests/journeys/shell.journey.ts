@@ -13,6 +13,7 @@ test('the back button leads out of nested pages and leaves the app on a second p
   await expect(heading(page, '新卡顺序')).toBeVisible()
   await pressBack(page)
   await expect(page).toHaveURL(/#\/settings\/study$/)
+  await expect(heading(page, '学习')).toBeVisible()
   await pressBack(page)
   await expect(heading(page, '设置')).toBeVisible()
 
