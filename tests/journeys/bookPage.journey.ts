@@ -20,8 +20,11 @@ async function openBookPage(page: Page, file: BookFile): Promise<void> {
   await page.goto('/#/bookshelf')
   await importBook(page, file, 'Ferry')
   await shelfTile(page, 'Ferry').getByRole('button', { name: '详情' }).click()
-  await expect(page.getByRole('heading', { name: '词频构成' })).toBeVisible()
+  // The first analysis loads the language model; the page itself gives up after 30 seconds.
+  await page.getByRole('heading', { name: '词频构成' }).waitFor()
 }
+
+test.slow()
 
 test('a plan is made and follows the reading', async ({ page }) => {
   await openBookPage(page, EPUB)
@@ -36,14 +39,15 @@ test('a plan is made and follows the reading', async ({ page }) => {
   await expect(button(page, '分段阅读')).toContainText('第 1 天 / 共 14 天')
 
   await button(page, '开始阅读').click()
+  await page.locator('.reader-veil[data-lowered]').waitFor({ state: 'attached' })
   await expect(async () => {
-    await page.mouse.click(375, 420)
+    await page.keyboard.press('ArrowRight')
     const [plan] = await readRecords<{ lastWord: number }>(page, 'bookReadingPlan')
     expect(plan?.lastWord).toBeGreaterThan(300)
   }).toPass({ intervals: [1500] })
   await page.goto('/#/book/1')
   await expect(button(page, '分段阅读')).toContainText(/第 ([3-9]|1\d) 天/)
-  await expect(page.getByText('阅读进度', { exact: false }).first()).toBeVisible()
+  await expect(page.getByText('阅读进度')).toBeVisible()
 })
 
 test('a text book is split anew, and the dialog remembers how', async ({ page }) => {
@@ -74,6 +78,6 @@ test('a book that lost its file before any analysis is restored from its page', 
   await page.goto('/#/book/1')
   await expect(page.getByText('这本书在回收站中，恢复到书架后才能继续阅读。')).toBeVisible()
   await chooseFile(page, '恢复到书架', EPUB)
-  await expect(button(page, '去测试词汇量')).toBeVisible()
+  await button(page, '去测试词汇量').waitFor()
   await expect(button(page, '开始阅读')).toBeVisible()
 })
