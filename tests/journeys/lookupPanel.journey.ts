@@ -9,6 +9,9 @@ const SENTENCE =
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
+// Each of these installs the dictionary and opens a book, most of them more than once.
+test.slow()
+
 test('after signing in, a word is explained once and its sentence is analysed', async ({
   page,
 }) => {
