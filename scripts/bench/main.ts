@@ -3,6 +3,7 @@ import { createServer } from 'vite'
 import { builtReaderPage } from '../builtReaderPage'
 import { findChromium } from '../chromium.mjs'
 import type { BenchResult } from './bench'
+import { measureReading } from './reading'
 import { measureSite } from './site'
 
 const LONGEST_BENCH_MS = 5 * 60_000
@@ -12,7 +13,11 @@ const wanted = process.argv.slice(2)
 const isWanted = (name: string) => wanted.every((word) => name.includes(word))
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
-  const results = [...(await measureSite(browser, isWanted)), ...(await measureModules(browser))]
+  const results = [
+    ...(await measureSite(browser, isWanted)),
+    ...(await measureReading(browser, isWanted)),
+    ...(await measureModules(browser)),
+  ]
   console.table(Object.fromEntries(results.map((result) => [result.name, row(result)])))
 } finally {
   await browser.close()

@@ -29,8 +29,8 @@ export async function measureSite(
 ): Promise<BenchResult[]> {
   if (!Object.values(NAMES).some(isWanted)) return []
   buildSite()
-  const app = await open(join(ROOT, 'dist'))
-  const bare = await open(await buildBarePage())
+  const app = await serveSite(join(ROOT, 'dist'))
+  const bare = await serveSite(await buildBarePage())
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
   try {
     const results = await measureStart(page, app.address, `${bare.address}/bare.html`)
@@ -125,7 +125,7 @@ async function buildBarePage(): Promise<string> {
   return outDir
 }
 
-async function open(folder: string): Promise<{ address: string; close: () => void }> {
+export async function serveSite(folder: string): Promise<{ address: string; close: () => void }> {
   const site = builtSite(folder).route('/', createServer({ forTests: true }))
   const server = serve({ fetch: site.fetch, port: 0, hostname: '127.0.0.1' })
   await new Promise((ready) => server.once('listening', ready))

@@ -42,7 +42,7 @@ export function ReaderLookup(props: ReaderLookupProps) {
   const isPhrase = isMultiWord(text)
   const cfi = selected.cfi ?? props.locationCfi
 
-  const found = useDictionaryEntries(text.replace(/[‘’ʼ]/g, "'"), book.id, nonce)
+  const found = useDictionaryEntries(text, book.id, nonce)
   const shown = shownEntryOf(text, found)
   const analyses = useLookupAnalyses({
     selected,

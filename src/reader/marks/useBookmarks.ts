@@ -38,6 +38,8 @@ interface BookmarkLocation {
 interface BookmarkJump {
   bookmark: EpubBookmark
   usedFallback: boolean
+  /** No location came in time, which a slow chapter can cause as well as a lost place. */
+  timedOut?: boolean
 }
 
 const BOOKMARK_JUMP_CHECK_MS = 1200
@@ -121,6 +123,7 @@ function useBookmarkJump(
     if (!jump) return
     if (hasArrived(jump.bookmark)) {
       pending.current = null
+      if (jump.timedOut) commands.goToCfi(jump.bookmark.cfi)
     } else if (jump.usedFallback) {
       pending.current = null
       showToast(failure)
@@ -129,7 +132,10 @@ function useBookmarkJump(
       commands.goToHref(jump.bookmark.chapterHref)
     }
   })
-  const check = useEffectEvent(() => judge(({ id }) => inViewIds.has(id), '书签定位失败'))
+  const check = useEffectEvent(() => {
+    judge(({ id }) => inViewIds.has(id), '书签定位失败')
+    if (pending.current) pending.current.timedOut = true
+  })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every new location is judged
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { addStyleOnce } from '../../shared/chapterRoot'
+import { addStyleOnce, setRootAttribute } from '../../shared/chapterRoot'
 import type { View } from '../../view'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
@@ -30,6 +30,9 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   if (platform === 'android') {
     attachHandleDragCapture(doc)
     listenForLongPress(view, doc, index)
+    doc.addEventListener('pointerdown', ({ pointerType }) => {
+      setRootAttribute(doc, 'data-pointer', pointerType)
+    })
   }
   if (!view.isFixedLayout) listenForAutoPage(view, doc, index)
 }
@@ -42,12 +45,20 @@ const TAPPABLE_TEXT = `@media (pointer: coarse) {
   html { cursor: pointer; -webkit-tap-highlight-color: transparent }
 }`
 
+/** A long press is made with a finger; a mouse, as on a Linux desktop, selects in the system's way. */
+const MOUSE_SELECTS = `:root[data-pointer="mouse"] body { -webkit-user-select: text; user-select: text }`
+
+const PLATFORM_CSS: Partial<Record<SelectionPlatform, string>> = {
+  apple: TAPPABLE_TEXT,
+  android: MOUSE_SELECTS,
+}
+
 /** On Android the page draws selections itself. */
 export function ensureSelectionCss(doc: Document): void {
   const platform = selectionPlatform()
   const value = platform === 'android' ? 'none' : 'text'
   const css = `body { -webkit-user-select: ${value}; user-select: ${value} }`
-  addStyleOnce(doc, 'nuvik-selection-style', platform === 'apple' ? css + TAPPABLE_TEXT : css)
+  addStyleOnce(doc, 'nuvik-selection-style', css + (PLATFORM_CSS[platform] ?? ''))
 }
 
 /**

@@ -1,0 +1,152 @@
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright'
+import { putRecords } from '../../tests/fixtures/storedRecords'
+import {
+  BOOK_TITLE,
+  bookBytes,
+  bookIsShown,
+  CHAPTERS,
+  leaveBook,
+  startReading,
+  wordBox,
+} from '../../tests/journeys/steps/reading'
+import { buildSite, ROOT } from '../prepare.mjs'
+import { type BenchResult, median } from './bench'
+import { serveSite } from './site'
+
+const ROUNDS = 7
+const FRAME_MS = 1000 / 60
+/** What the browser calls a long task. */
+const LONG_TASK_MS = 50
+const TURN_MS = 350
+
+const MEASUREMENTS: Record<string, (page: Page) => Promise<Omit<BenchResult, 'name'>>> = {
+  'reading: from the shelf to the text, first opening': (page) => measureOpening(page, true),
+  'reading: from the shelf to the text, second opening': (page) => measureOpening(page, false),
+  'reading: from a tap on a word to its senses, beside three frames': measureLookup,
+  'reading: longest task of 100 page turns, beside a long task': measureTurning,
+  'reading: memory after twenty more books, beside that before': measureMemory,
+}
+
+/** Measures reading in the built site, with colours, glosses and tracking on. */
+export async function measureReading(
+  browser: Browser,
+  isWanted: (name: string) => boolean,
+): Promise<BenchResult[]> {
+  const wanted = Object.entries(MEASUREMENTS).filter(([name]) => isWanted(name))
+  if (!wanted.length) return []
+  buildSite()
+  const site = await serveSite(join(ROOT, 'dist'))
+  const page = await browser.newPage({
+    baseURL: site.address,
+    viewport: { width: 390, height: 844 },
+  })
+  try {
+    // The script runner wraps named functions, also those that are sent into the page.
+    await page.addInitScript('window.__name = (target) => target')
+    await startReading(page, 'epub', { epub_reading_mode: 'paginated', epub_wordwise: 'true' })
+    const results: BenchResult[] = []
+    for (const [name, measure] of wanted) results.push({ name, ...(await measure(page)) })
+    return results
+  } finally {
+    await page.close()
+    site.close()
+  }
+}
+
+/** Beside the same chapter in a bare frame. */
+async function measureOpening(page: Page, isFirst: boolean) {
+  const chapter = `<!doctype html><p>${CHAPTERS[0]!.paragraphs.join('</p><p>')}</p>`
+  const ours: number[] = []
+  const bare: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    await leaveBook(page)
+    if (isFirst) await page.reload()
+    const tile = page.getByRole('button', { name: BOOK_TITLE, exact: true })
+    await tile.hover()
+    bare.push(await page.evaluate(showBareFrame, chapter))
+    ours.push(
+      await tile.evaluate(async (button: HTMLElement) => {
+        const from = performance.now()
+        button.click()
+        do await new Promise(requestAnimationFrame)
+        while (!document.querySelector('.reader-veil[data-lowered]'))
+        return performance.now() - from
+      }),
+    )
+  }
+  return { ours: median(ours), bare: median(bare) }
+}
+
+async function showBareFrame(markup: string): Promise<number> {
+  const from = performance.now()
+  const frame = Object.assign(document.createElement('iframe'), {
+    width: 390,
+    height: 844,
+    srcdoc: markup,
+  })
+  await new Promise((loaded) => document.body.appendChild(frame).addEventListener('load', loaded))
+  await new Promise(requestAnimationFrame)
+  frame.remove()
+  return performance.now() - from
+}
+
+async function measureLookup(page: Page) {
+  const times: number[] = []
+  for (const word of ['keeper', 'climbed', 'stairs', 'trimmed', 'lantern', 'melancholy', 'tower']) {
+    const { x, y } = await wordBox(page, 'P1x01', word)
+    const shown = await page.evaluateHandle(() => ({
+      after: new Promise<number>((resolve) => {
+        window.addEventListener('message', async function time({ data, timeStamp }) {
+          if (data.type !== 'onSelectionEnd') return
+          window.removeEventListener('message', time)
+          do await new Promise(requestAnimationFrame)
+          while (!document.querySelector('.lookup-star'))
+          resolve(performance.now() - timeStamp)
+        })
+      }),
+    }))
+    await page.mouse.click(x, y)
+    times.push(await shown.evaluate(({ after }) => after))
+    await page.mouse.click(4, 4)
+  }
+  return { ours: median(times), bare: 3 * FRAME_MS }
+}
+
+async function measureTurning(page: Page) {
+  const longest = await page.evaluateHandle(() => {
+    const task = { ms: 0 }
+    new PerformanceObserver((list) => {
+      task.ms = Math.max(task.ms, ...list.getEntries().map(({ duration }) => duration))
+    }).observe({ type: 'longtask' })
+    return task
+  })
+  for (let turn = 0; turn < 100; turn++) {
+    await page.keyboard.press(turn % 50 < 25 ? 'ArrowRight' : 'ArrowLeft')
+    await page.waitForTimeout(TURN_MS)
+  }
+  return { ours: await longest.evaluate(({ ms }) => ms), bare: LONG_TASK_MS }
+}
+
+/** The first round fills the caches, which have a budget; a second must add nothing. */
+async function measureMemory(page: Page) {
+  const bytes = [...bookBytes('epub')]
+  const ids = Array.from({ length: 20 }, (_, index) => 100 + index)
+  await putRecords(page, {
+    books: ids.map((id) => ({ id, title: `Book ${id}`, format: 'epub', bytes })),
+  })
+  const devTools = await page.context().newCDPSession(page)
+  async function heapAfterRound(): Promise<number> {
+    for (const id of ids) {
+      await leaveBook(page)
+      await page.goto(`/#/epub/${id}`)
+      await bookIsShown(page)
+    }
+    const frames = await page.locator('.reader-frame').count()
+    if (frames !== 1) throw new Error(`${frames} reader frames are alive`)
+    await devTools.send('HeapProfiler.collectGarbage')
+    return (await devTools.send('Runtime.getHeapUsage')).usedSize / 1e6
+  }
+  const bare = await heapAfterRound()
+  return { ours: await heapAfterRound(), bare, unit: 'MB' }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { AiParseResult } from '../../../ai/parse/aiParseTypes'
+import { detectPhrase } from '../phraseChunker'
+import { buildQuickCardPayload } from '../quickCardPayload'
+import type { ShownEntry } from '../shownEntry'
+
+test.each([
+  ['give up.', { text: 'give up', kind: 'verb-particle' }],
+  ['make a decision', { text: 'make a decision', kind: 'collocation' }],
+  ['the old wooden house', { text: 'the old wooden house', kind: 'noun-chunk' }],
+  ['house the old', null],
+])('the phrase in %j', async (text, phrase) => {
+  expect(await detectPhrase(text)).toEqual(phrase)
+})
+
+const book = { id: 1, title: 'Emma' }
+const selected = { text: 'Up', contextText: 'Up it went.' }
+const shown: ShownEntry = {
+  word: 'up',
+  entry: { x: [{ en: 'Go up.', zh: '上去。' }] },
+  posGroups: [{ pos: 'adv', posLabel: '副词', definitions: ['向上', '<b> & 起来'] }],
+  phonetic: 'ʌp',
+  candidates: [],
+}
+
+test("a dictionary's text is no markup on the card", () => {
+  expect(buildQuickCardPayload(book, selected, shown, null)).toMatchObject({
+    meaning: '<p><i>副词.</i> 向上；&lt;b&gt; &amp; 起来</p>',
+    extraExample: 'Go up. — 上去。',
+    selection: { pos: 'adv', text: '向上', exampleEn: 'Go up.' },
+  })
+})
+
+test("the AI's meaning comes first, without a part of speech for a particle", () => {
+  const ai = { pos: 'adv', meaning: '升起' } as AiParseResult
+  expect(buildQuickCardPayload(book, selected, shown, ai)).toMatchObject({
+    definition: '[{"pos":"","text":"升起"}]',
+    selection: { text: '升起', exampleEn: 'Up it went.' },
+  })
+})

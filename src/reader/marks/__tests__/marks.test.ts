@@ -1,0 +1,55 @@
+import 'fake-indexeddb/auto'
+import { expect, test } from 'vitest'
+import { db, type EpubBookmark, getHighlights } from '../../../db/database'
+import { buildTierIndex } from '../../../vocab/tiers/tierIndex'
+import { ReaderBridge } from '../../host/bridge'
+import { bookmarksInView, visibleCfiRange } from '../bookmarks'
+import { bookHighlights } from '../highlights'
+import { buildTierTable } from '../tierTable'
+import { shortGlossOf } from '../wordGlosses'
+
+test('a page holds the bookmark at its start, not the one at its end', () => {
+  const cfis = ['epubcfi(/6/4!/4/2/1:5)', 'epubcfi(/6/4!/4/6/1:9)', 'epubcfi(/6/4)']
+  const bookmarks = cfis.map((cfi, id) => ({ id, cfi, chapterHref: 'two' }) as EpubBookmark)
+  const range = visibleCfiRange('epubcfi(/6/4!/4,/2/1:5,/6/1:9)')
+  expect(bookmarksInView(bookmarks, range, 'two')).toEqual({
+    inView: [bookmarks[0]],
+    damaged: [bookmarks[2]],
+  })
+})
+
+test('a range has one highlight, and deleting it leaves no twin behind', async () => {
+  const highlights = bookHighlights(1, new ReaderBridge())
+  await Promise.all([highlights.add('here', 'sea', 'blue'), highlights.add('here', 'sea', 'rose')])
+  const stored = await getHighlights(1)
+  expect(stored).toMatchObject([{ color: 'rose' }])
+  await db.epubHighlights.add({ ...stored[0]!, id: 99 })
+  await highlights.remove('here')
+  expect(await getHighlights(1)).toEqual([])
+})
+
+test('the tier table fades simple words, and inflected forms take after their lemma', () => {
+  const ranks = { the: 1, walk: 300, glimmer: 9000, abeyance: 31_000 }
+  const index = buildTierIndex(
+    Object.fromEntries(Object.entries(ranks).map(([word, r]) => [word, { r, d: '' }])),
+    { the: 'cet4', walk: 'cet4', glimmer: 'gre' },
+  )
+  const table = buildTierTable(index, [1, 6, 7], true)
+  expect(table.words).toEqual([
+    { word: 'walk', tier: 1, faded: true },
+    { word: 'glimmer', tier: 6 },
+    { word: 'abeyance', tier: 7, segment: 2 },
+  ])
+  expect(table.variantsFor(['Walking', 'walking', 'walk', 'ships'])).toEqual([
+    { word: 'walking', tier: 1, faded: true },
+  ])
+  expect(buildTierTable(index, [1], false).words).toEqual([])
+})
+
+test.each([
+  ['\nn. ①灯笼；提灯\nv. 照亮', '灯笼'],
+  ['a. 忧郁的（尤指长期的情绪）', '忧郁的'],
+  ['一二三四五六七八九', '一二三四五六七八'],
+])('the short gloss of %j', (text, gloss) => {
+  expect(shortGlossOf(text)).toBe(gloss)
+})

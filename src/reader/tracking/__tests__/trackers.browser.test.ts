@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { NavigationOrigin, ReaderLocation } from '../../../../engine/src/protocol'
+import { db } from '../../../db/database'
+import { createExposureTracker } from '../exposureTracker'
+import { readSavedProgress } from '../progressSaving'
+import { createProgressTracker } from '../progressTracker'
+import { createReadingTimeTracker } from '../readingTimeTracker'
+
+const SECOND = 1000
+let bookId = 0
+
+beforeEach(() => {
+  bookId += 1
+  vi.useFakeTimers({
+    toFake: ['Date', 'setInterval', 'clearInterval'],
+    now: new Date('2024-05-10T10:59:50'),
+  })
+})
+afterEach(() => vi.useRealTimers())
+
+const at = (cfi: string, chapterHref = 'one') => ({ cfi, chapterHref }) as ReaderLocation
+
+describe('the reading position', () => {
+  test.each<[string, [NavigationOrigin, string, number?][], string | undefined]>([
+    [
+      'opening saves nothing',
+      [
+        ['load', 'a'],
+        ['restore', 'b'],
+      ],
+      undefined,
+    ],
+    [
+      'the layout settling after a jump is no move',
+      [
+        ['navigation', 'a'],
+        ['user', 'b', 799],
+      ],
+      'a',
+    ],
+    [
+      'a later move is',
+      [
+        ['navigation', 'a'],
+        ['user', 'b', 800],
+      ],
+      'b',
+    ],
+  ])('%s', async (_, reports, saved) => {
+    const tracker = createProgressTracker(bookId, null, true)
+    const stop = tracker.start()
+    for (const [origin, cfi, after = 0] of reports) {
+      vi.advanceTimersByTime(after)
+      tracker.handleRelocated(at(cfi), origin)
+    }
+    stop()
+    expect((await readSavedProgress(bookId))?.cfi).toBe(saved)
+  })
+
+  test('turning a page and back again keeps the stored place', async () => {
+    const tracker = createProgressTracker(bookId, null, true)
+    const stop = tracker.start()
+    tracker.handleRelocated(at('a'), 'user')
+    window.dispatchEvent(new Event('pagehide'))
+    await readSavedProgress(bookId)
+    tracker.handleRelocated(at('b'), 'user')
+    tracker.handleRelocated(at('a'), 'user')
+    stop()
+    expect((await readSavedProgress(bookId))?.cfi).toBe('a')
+  })
+
+  test('outlasts a page that goes before the database has answered', async () => {
+    const tracker = createProgressTracker(bookId, null, true)
+    onTestFinished(tracker.start())
+    tracker.handleRelocated(at('a'), 'user')
+    vi.spyOn(db.epubProgress, 'put').mockRejectedValueOnce(new Error('the page has gone'))
+    window.dispatchEvent(new Event('pagehide'))
+    expect((await readSavedProgress(bookId))?.cfi).toBe('a')
+  })
+})
+
+describe('reading time', () => {
+  const day = () => db.readingSessions.where({ bookId }).first()
+
+  test('a session across the hour is one session', async () => {
+    const stop = createReadingTimeTracker(bookId).start()
+    vi.advanceTimersByTime(40 * SECOND)
+    stop()
+    await expect.poll(day).toMatchObject({ totalMs: 40 * SECOND, sessions: 1 })
+  })
+
+  test('the hours for which the device slept are not counted', async () => {
+    const tracker = createReadingTimeTracker(bookId)
+    const stop = tracker.start()
+    vi.setSystemTime(Date.now() + 3 * 3600 * SECOND)
+    tracker.noteActivity()
+    vi.advanceTimersByTime(10 * SECOND)
+    stop()
+    await expect.poll(day).toMatchObject({ totalMs: 75 * SECOND, sessions: 2 })
+  })
+
+  test('time parked twice is all added at the next opening', async () => {
+    const tracker = createReadingTimeTracker(bookId)
+    const stop = tracker.start()
+    for (const seconds of [3, 4]) {
+      tracker.noteActivity()
+      vi.advanceTimersByTime(seconds * SECOND)
+      document.dispatchEvent(new Event('freeze'))
+    }
+    stop()
+    createReadingTimeTracker(bookId).start()()
+    await expect.poll(day).toMatchObject({ totalMs: 7 * SECOND })
+  })
+})
+
+test('only a chapter that the user moved in and stayed in counts as read', async () => {
+  const tracker = createExposureTracker(bookId)
+  const stop = tracker.start()
+  for (const [href, origin, dwell] of [
+    ['jumped', 'navigation', 10_000],
+    ['skimmed', 'user', 2999],
+    ['read', 'user', 3000],
+  ] as const) {
+    tracker.handleRelocated(at('a', href), origin)
+    tracker.handleSectionText({ href, text: 'The lanterns burned.' })
+    vi.advanceTimersByTime(dwell)
+  }
+  stop()
+  await expect
+    .poll(() => db.readingExposure.filter((row) => row.bookId === bookId).toArray(), {
+      timeout: 50_000,
+    })
+    .toMatchObject([{ sectionHref: 'read', lemmas: expect.arrayContaining(['lantern']) }])
+})

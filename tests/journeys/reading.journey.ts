@@ -1,0 +1,236 @@
+import { expect, type Page, test } from '@playwright/test'
+import type { Card, EpubHighlight, EpubProgress, StagedWord } from '../../src/db/records'
+import { becomePhone, pressBack } from '../fixtures/phone'
+import { readRecords } from '../fixtures/storedRecords'
+import {
+  bookIsShown,
+  countInChapters,
+  leaveBook,
+  openFromShelf,
+  showControls,
+  startReading,
+  turnPage,
+  visibleLabels,
+  wordBox,
+} from './steps/reading'
+
+test.slow()
+
+const PAGES = { epub_reading_mode: 'paginated' }
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true })
+const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词' })
+const firstLabel = async (page: Page) => (await visibleLabels(page))[0]!
+
+async function clickWord(page: Page, label: string, word: string): Promise<void> {
+  const { x, y } = await wordBox(page, label, word)
+  await page.mouse.click(x, y)
+}
+
+async function dragOver(page: Page, label: string, word: string): Promise<void> {
+  const { left, right, y } = await wordBox(page, label, word)
+  await page.mouse.move(left + 1, y)
+  await page.mouse.down()
+  await page.mouse.move(right - 1, y, { steps: 4 })
+  await page.mouse.up()
+}
+
+for (const [kind, mode] of [
+  ['epub', 'paginated'],
+  ['epub', 'scrolled'],
+  ['mobi', 'card'],
+  ['txt', 'paginated'],
+] as const) {
+  test(`${kind}, ${mode}: the place outlasts leaving, and a page killed just after a turn`, async ({
+    page,
+  }) => {
+    await startReading(page, kind, { epub_reading_mode: mode })
+    await turnPage(page)
+    await turnPage(page)
+    const place = await firstLabel(page)
+    await page.locator('.reader-frame').evaluate((frame: HTMLIFrameElement) => {
+      frame.contentDocument!.title = 'kept alive'
+    })
+    await leaveBook(page)
+    await openFromShelf(page)
+    await expect.poll(() => firstLabel(page)).toBe(place)
+    await expect(page.frameLocator('.reader-frame').locator('title')).toHaveJSProperty(
+      'text',
+      'kept alive',
+    )
+
+    await turnPage(page)
+    const later = await firstLabel(page)
+    await page.reload()
+    await bookIsShown(page)
+    expect(await firstLabel(page)).toBe(later)
+  })
+}
+
+test.describe('with a finger', () => {
+  test.use({ hasTouch: true })
+
+  test('a tapped word becomes a card and is marked, and undo takes both back', async ({ page }) => {
+    await startReading(page, 'epub', PAGES)
+    const { x, y } = await wordBox(page, 'P1x01', 'lantern')
+    await page.touchscreen.tap(x, y)
+    await expect(lookupPanel(page)).toContainText('灯笼')
+    await page.clock.setFixedTime(Date.now())
+    await button(page, '加入学习').tap()
+    await expect.poll(() => countInChapters(page, '[class*="wlm-"]')).toBeGreaterThan(0)
+    expect(await readRecords<StagedWord>(page, 'stagedWords')).toMatchObject([
+      { word: 'lantern', exampleSentence: expect.stringContaining('trimmed the lantern') },
+    ])
+
+    await button(page, '撤销本次添加').tap()
+    await expect.poll(() => readRecords<Card>(page, 'cards')).toEqual([])
+    await expect.poll(() => countInChapters(page, '[class*="wlm-"]')).toBe(0)
+  })
+})
+
+test("a card's sentence is visited in its book, and the reading place stays", async ({ page }) => {
+  await startReading(page, 'epub', PAGES)
+  await clickWord(page, 'P1x01', 'lantern')
+  await button(page, '加入学习').click()
+  await expect.poll(() => readRecords<Card>(page, 'cards')).toHaveLength(1)
+  await turnPage(page)
+  await expect(lookupPanel(page)).toBeHidden()
+  await turnPage(page)
+  const place = await firstLabel(page)
+  await leaveBook(page)
+  const saved = await readRecords<EpubProgress>(page, 'epubProgress')
+
+  await page.goto('/#/study')
+  await page.getByText(/轻触屏幕查看/).click()
+  await button(page, '查看上下文 ›').click()
+  await button(page, '在阅读器中查看 ›').click()
+  await bookIsShown(page)
+  await expect(page.getByText('回看上下文 · 返回后继续学习')).toBeVisible()
+  expect(await visibleLabels(page)).toContain('P1x01')
+  await turnPage(page)
+  await leaveBook(page)
+  await expect(page).toHaveURL(/#\/study/)
+  expect(await readRecords<EpubProgress>(page, 'epubProgress')).toEqual(saved)
+
+  await page.goto('/#/bookshelf')
+  await openFromShelf(page)
+  expect(await firstLabel(page)).toBe(place)
+})
+
+test('a highlight is made, outlasts the page, changes its colour and goes', async ({ page }) => {
+  const highlights = () => readRecords<EpubHighlight>(page, 'epubHighlights')
+  await startReading(page, 'txt', PAGES)
+  await dragOver(page, 'P1x02', 'melancholy')
+  await button(page, '划线颜色 green').click()
+  await button(page, '划线').click()
+  await expect.poll(highlights).toMatchObject([{ text: 'melancholy', color: 'green' }])
+
+  await page.reload()
+  await bookIsShown(page)
+  await expect(
+    page.frameLocator('.reader-frame').locator('svg rect, svg path').first(),
+  ).toBeAttached()
+  await clickWord(page, 'P1x02', 'melancholy')
+  await button(page, '划线颜色 rose').click()
+  await expect.poll(highlights).toMatchObject([{ color: 'rose' }])
+  await button(page, '删除').click()
+  await expect.poll(highlights).toEqual([])
+})
+
+test('the contents lead to a chapter, and a bookmark leads back', async ({ page }) => {
+  await startReading(page, 'epub', PAGES)
+  await turnPage(page)
+  const marked = await firstLabel(page)
+  await showControls(page)
+  await button(page, '加书签').click()
+  await expect(button(page, '取消本页书签')).toBeVisible()
+  await button(page, '目录').click()
+  await page.getByRole('dialog').getByText('Chapter 3').click()
+  await expect.poll(() => firstLabel(page)).toBe('P3x01')
+  await expect(button(page, '加书签')).toBeVisible()
+
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await button(page, '目录').click()
+  await page.getByRole('dialog').getByText('书签', { exact: true }).click()
+  await page.locator('.toc-bookmark').getByRole('button').first().click()
+  await expect.poll(() => firstLabel(page)).toBe(marked)
+})
+
+test('type, theme and page mode change around the same sentence', async ({ page }) => {
+  await startReading(page, 'epub', PAGES)
+  for (let turn = 0; turn < 3; turn++) await turnPage(page)
+  const place = await firstLabel(page)
+  const staysInView = () => expect.poll(() => visibleLabels(page)).toContain(place)
+  await showControls(page)
+  await button(page, '主题').click()
+  await button(page, '主题：深色').click()
+  await expect(page.locator('.reader-root')).toHaveCSS('background-color', 'rgb(26, 26, 26)')
+  await staysInView()
+  await button(page, '字号与排版').click()
+  await button(page, '减小字号').click()
+  await staysInView()
+  for (const mode of ['滚动', '经典']) {
+    await page.getByRole('dialog').getByText(mode, { exact: true }).click()
+    await expect(page.locator('.reader-page')).toHaveAttribute(
+      'data-layout',
+      mode === '滚动' ? 'scrolled' : 'classic',
+    )
+    await staysInView()
+  }
+  await page.reload()
+  await bookIsShown(page)
+  await expect(button(page, '下一页')).toBeVisible()
+  await staysInView()
+})
+
+test('colours and glosses come and go with their switches', async ({ page }) => {
+  const coloured = () => countInChapters(page, ':root[data-tier-on~="1"] .tcl-1')
+  const glossed = () => countInChapters(page, ':root[data-wordwise~="1"] [data-g]')
+  await startReading(page, 'epub', { ...PAGES, epub_wordwise_density: 'more' })
+  await expect.poll(coloured).toBeGreaterThan(0)
+  expect(await glossed()).toBe(0)
+  await showControls(page)
+  await button(page, '字号与排版').click()
+  await page.getByRole('tab', { name: '标注与查词' }).click()
+  await page.getByLabel('开启逐词中文释义').click()
+  await expect.poll(glossed).toBeGreaterThan(0)
+  await page.getByLabel('关闭词汇分级标注').click()
+  await expect.poll(coloured).toBe(0)
+  await expect.poll(glossed).toBe(0)
+  await page.getByLabel('开启词汇分级标注').click()
+  await expect.poll(coloured).toBeGreaterThan(0)
+  await expect.poll(glossed).toBeGreaterThan(0)
+})
+
+test('on a phone the back button closes one thing after another, and the bars come back', async ({
+  page,
+}) => {
+  const calls = () => page.evaluate(() => window.phone.calls)
+  await becomePhone(page, { 'Preferences.get': { value: null } })
+  await startReading(page, 'epub', { ...PAGES, reader_fullscreen: 'true', epub_brightness: '40' })
+  expect(await calls()).toContain('Fullscreen.setReaderBars {"statusBarHidden":true}')
+  expect(await calls()).toContain('Brightness.setBrightness {"brightness":40}')
+
+  await clickWord(page, 'P1x01', 'keeper')
+  await expect(lookupPanel(page)).toBeVisible()
+  await pressBack(page)
+  await expect(lookupPanel(page)).toBeHidden()
+  await showControls(page)
+  await button(page, '主题').click()
+  await pressBack(page)
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await pressBack(page)
+  await expect(button(page, '显示控制')).toBeVisible()
+  await pressBack(page)
+  await expect(page).toHaveURL(/#\/bookshelf/)
+  await expect.poll(calls).toContain('Fullscreen.setImmersive {"hidden":false}')
+  await expect.poll(calls).toContain('Brightness.resetBrightness')
+})
+
+test('a book that is not there offers the way back', async ({ page }) => {
+  await page.goto('/#/epub/99')
+  await expect(page.getByText('Book not found')).toBeVisible()
+  await button(page, '返回').click()
+  await expect(page).toHaveURL(/#\/bookshelf/)
+})
