@@ -1,5 +1,6 @@
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import { createSnapshotValueCache } from './known/snapshotValue'
+import { readVocabTestLatest, type VocabTestRecord } from './vocabTestRecord'
 
 export interface VocabSummary {
   /** Whether a vocabulary test has been taken. */
@@ -20,12 +21,7 @@ const EMPTY_SUMMARY: VocabSummary = {
 const vocabSummaryCache = createSnapshotValueCache<VocabSummary>(
   'prefetchVocabSummary',
   EMPTY_SUMMARY,
-  ({ totalKnown }, { estimateSize, date }) => ({
-    hasBaseline: true,
-    totalKnown,
-    mleBaseline: estimateSize,
-    mleTestDate: date,
-  }),
+  ({ totalKnown }, test) => summaryOf(test, totalKnown),
 )
 
 /** Null until the first value. While not enabled it answers only from the cache. */
@@ -34,13 +30,18 @@ export function useVocabSummary(enabled: boolean): VocabSummary | null {
   return useLiveStoreQuery(
     async () => {
       if (!enabled) return peek()
-      // One missing figure is no reason to take the whole home down.
-      return getFresh().catch((error) => {
+      // The home waits for this figure, so without a count it gets the test's estimate.
+      return getFresh().catch(async (error) => {
         console.error('[vocabSummary] The vocabulary could not be computed:', error)
-        return peek()
+        const test = await readVocabTestLatest()
+        return peek() ?? (test ? summaryOf(test, test.estimateSize) : EMPTY_SUMMARY)
       })
     },
     [enabled],
     peek(),
   )
+}
+
+function summaryOf({ estimateSize, date }: VocabTestRecord, totalKnown: number): VocabSummary {
+  return { hasBaseline: true, totalKnown, mleBaseline: estimateSize, mleTestDate: date }
 }
