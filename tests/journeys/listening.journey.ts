@@ -1,0 +1,138 @@
+import { expect, type Page, test } from '@playwright/test'
+import { TEST_ACCOUNTS } from '../../server/testAccounts'
+import { buildEpub } from '../fixtures/epub'
+import { becomePhone } from '../fixtures/phone'
+import { putRecords, readRecords } from '../fixtures/storedRecords'
+import { importBook } from './steps/bookshelf'
+import { bookIsShown, leaveBook, showControls } from './steps/reading'
+
+const TITLE = 'Four Lines'
+const SENTENCES = ['The sea was calm.', 'A gull cried.', 'Night came down.', 'The lamp was lit.']
+const BOOK = buildEpub({
+  title: TITLE,
+  chapters: [
+    { body: `<p>${SENTENCES.slice(0, 2).join(' ')}</p>` },
+    { body: '<hr/>' },
+    { body: `<p>${SENTENCES.slice(2).join(' ')}</p>` },
+  ],
+})
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const panel = (page: Page) => page.getByRole('region', { name: '听书' })
+
+async function openBook(page: Page) {
+  await button(page, TITLE).click()
+  await bookIsShown(page)
+}
+
+/** Presses listen without an account, and signs in where that leads. */
+async function signInToListen(page: Page) {
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'lines.epub', bytes: BOOK }, TITLE)
+  await putRecords(page, { settings: [{ key: 'epub_reading_mode', value: 'paginated' }] })
+  await openBook(page)
+  await showControls(page)
+  await button(page, '登录后可朗读').click()
+  await button(page, '去登录').click()
+  await button(page, '登录').click()
+  await page.getByLabel('邮箱', { exact: true }).fill(TEST_ACCOUNTS[0]!.email)
+  await page.getByLabel('密码', { exact: true }).fill(TEST_ACCOUNTS[0]!.password)
+  await page.getByLabel('密码', { exact: true }).press('Enter')
+  await expect(button(page, '退出登录')).toBeVisible()
+  await button(page, '返回').click()
+}
+
+test('after signing in the book is read aloud across an empty chapter to its end', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const { play } = HTMLMediaElement.prototype
+    HTMLMediaElement.prototype.play = function () {
+      this.addEventListener('ended', () => document.body.append(document.createComment('heard')))
+      return play.call(this)
+    }
+  })
+  const asked: (string | null)[] = []
+  page.on('request', (request) => {
+    const { pathname, searchParams } = new URL(request.url())
+    if (pathname === '/v1/tts/sentence') asked.push(searchParams.get('text'))
+  })
+  await signInToListen(page)
+
+  await expect(page.locator('[data-tts-fab]')).toBeVisible()
+  await expect(page.locator('[data-tts-resume]')).toBeVisible({ timeout: 45_000 })
+  expect(asked.toSorted()).toEqual(SENTENCES.toSorted())
+  expect((await page.content()).match(/<!--heard-->/g)).toHaveLength(SENTENCES.length)
+})
+
+test('the panel steps, saves a sentence and changes the voice; listening goes on there later', async ({
+  page,
+}) => {
+  // No sentence ends by itself, so only the buttons move on.
+  await page.addInitScript(() => {
+    HTMLMediaElement.prototype.play = async () => {}
+  })
+  await signInToListen(page)
+  await button(page, '展开听书面板').click()
+  await expect(panel(page)).toContainText(SENTENCES[0]!)
+  for (const sentence of SENTENCES.slice(1)) {
+    await button(page, '下一句').click()
+    await expect(panel(page)).toContainText(sentence)
+  }
+  await button(page, '存为摘录').click()
+  await expect(page.getByText('已加入我的摘录')).toBeVisible()
+  expect(await readRecords(page, 'stagedWords')).toMatchObject([
+    { word: 'the', exampleSentence: SENTENCES[3] },
+  ])
+
+  await button(page, '1.5×').click()
+  await page.getByRole('button', { name: /^音色/ }).click()
+  const spokenAgain = page.waitForRequest(/text=The\+lamp.*voice=male/)
+  await button(page, '男声').click()
+  await spokenAgain
+  await leaveBook(page)
+
+  await page.reload()
+  await openBook(page)
+  await button(page, '从上次进度继续朗读').click()
+  await button(page, '展开听书面板').click()
+  await expect(panel(page)).toContainText(SENTENCES[3]!)
+  await expect(panel(page)).toContainText('男声')
+  await expect(button(page, '1.5×')).toHaveAttribute('aria-pressed', 'true')
+  await button(page, '停止朗读').click()
+  await button(page, '关闭续播').click()
+  await expect(page.locator('[data-tts-resume]')).toBeHidden()
+})
+
+test('on a phone a voice model is downloaded, checked and deleted', async ({ page }) => {
+  const files = [{ name: 'model.onnx', sha256: 'a'.repeat(64), sizeBytes: 1 }]
+  const setInstalled = (installed: boolean) =>
+    page.evaluate((installed) => {
+      window.phone.answers['LocalTts.modelStatus'] = { installed, sizeBytes: 2 ** 20 }
+    }, installed)
+  const confirm = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+  const downloadMicro = async () => {
+    await page.locator('.row', { hasText: 'Micro' }).getByRole('button', { name: '下载' }).click()
+    await confirm('下载')
+  }
+  await becomePhone(page, { 'Preferences.get': { value: null } })
+  await page.route('**/tts/manifest.json', (route) =>
+    route.fulfill({ json: { models: { micro: { files } } } }),
+  )
+  await page.goto('/#/settings/tts-models')
+  await expect(page.getByText('当前使用：未下载。已占用 0.0MB。')).toBeVisible()
+
+  await downloadMicro()
+  await expect(page.getByRole('alert')).toHaveText('下载完成但校验未通过，请重试。')
+  await setInstalled(true)
+  await downloadMicro()
+  await expect(page.getByText('当前使用：Micro。')).toBeVisible()
+
+  await button(page, '删除 Micro').click()
+  await confirm('删除')
+  await expect(page.getByRole('alert')).toHaveText('删除失败，请重试。')
+  await setInstalled(false)
+  await button(page, '删除 Micro').click()
+  await confirm('删除')
+  await expect(page.getByText('41MB · 未下载')).toBeVisible()
+})

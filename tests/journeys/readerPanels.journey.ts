@@ -1,0 +1,98 @@
+import { expect, type Page, test } from '@playwright/test'
+import { showControls, startReading, turnPage, visibleLabels } from './steps/reading'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const sheet = (page: Page) => page.locator('.reader-sheet')
+
+test('the slider dims the page and keeps its arrow keys; the book hears its own', async ({
+  page,
+}) => {
+  await startReading(page, 'epub', { epub_reading_mode: 'paginated', epub_tap_lookup: 'false' })
+  const firstPage = await visibleLabels(page)
+  await showControls(page)
+  await button(page, '主题').click()
+  const slider = page.getByRole('slider', { name: '亮度' })
+  await slider.click()
+  await page.keyboard.press('ArrowRight')
+  await expect(slider).toHaveAttribute('aria-valuenow', '51')
+  await expect(page.locator('.reader-dimmer')).toHaveCSS('opacity', '0.49')
+
+  // The first tap beside the panel closes only the panel, the second the bars.
+  await page.mouse.click(195, 200)
+  await expect(sheet(page)).toBeHidden()
+  await expect(button(page, '主题')).toBeVisible()
+  await page.mouse.click(195, 200)
+  await expect(button(page, '主题')).toBeHidden()
+  expect(await visibleLabels(page)).toEqual(firstPage)
+
+  await page.mouse.click(195, 300)
+  await expect(page.locator('.reader-engine iframe')).toBeFocused()
+  await turnPage(page)
+})
+
+test('glosses hold the line spacing wide and give it back', async ({ page }) => {
+  await startReading(page, 'epub', { epub_spacing: '1.5' })
+  const chosenSpacing = page
+    .getByRole('group', { name: '行距' })
+    .getByRole('button', { pressed: true })
+  const switchGlosses = async () => {
+    await page.getByRole('tab', { name: '标注与查词' }).click()
+    await page.getByRole('switch', { name: /逐词中文释义/ }).click()
+    await page.getByRole('tab', { name: '排版' }).click()
+  }
+  await showControls(page)
+  await button(page, '字号与排版').click()
+  await expect(chosenSpacing).toHaveText('紧凑')
+  await switchGlosses()
+  await expect(chosenSpacing).toHaveText('宽松')
+  await expect(button(page, '标准（逐词释义开启期间不可选）')).toBeDisabled()
+  await expect(page.getByText('逐词释义需要较宽行距')).toBeVisible()
+  await switchGlosses()
+  await expect(chosenSpacing).toHaveText('紧凑')
+})
+
+test('the classic keys take over from the bars with the panel still open', async ({ page }) => {
+  await startReading(page, 'epub')
+  await showControls(page)
+  await button(page, '字号与排版').click()
+  await button(page, '经典').click()
+  await expect(button(page, '字体')).toHaveAttribute('aria-pressed', 'true')
+  await expect(button(page, '字号与排版')).toBeHidden()
+  await button(page, '目录').click()
+  await page.getByRole('button', { name: /^Chapter 2/ }).click()
+  await expect.poll(() => visibleLabels(page)).toContain('P2x01')
+  await button(page, '返回翻页').click()
+  await button(page, '上一页').click()
+  await expect.poll(() => visibleLabels(page)).toContain('P1x40')
+})
+
+test.describe('with a finger', () => {
+  test.use({ hasTouch: true })
+
+  test('a slow short pull lets the sheet spring back, a long one closes it', async ({ page }) => {
+    await startReading(page, 'epub')
+    await showControls(page)
+    await button(page, '目录').tap()
+    const finger = await page.context().newCDPSession(page)
+    const pull = async (distance: number) => {
+      await expect(sheet(page)).toHaveCSS('transform', 'none')
+      const { y } = (await sheet(page).boundingBox())!
+      const start = Date.now() / 1000
+      for (const [type, down, seconds] of [
+        ['touchStart', 8, 0],
+        ['touchMove', 8 + distance, 1],
+        ['touchEnd', 0, 2],
+      ] as const) {
+        const touchPoints = type === 'touchEnd' ? [] : [{ x: 195, y: y + down }]
+        await finger.send('Input.dispatchTouchEvent', {
+          type,
+          touchPoints,
+          timestamp: start + seconds,
+        })
+      }
+    }
+    await pull(100)
+    await pull(200)
+    await expect(sheet(page)).toBeHidden()
+  })
+})
