@@ -1,3 +1,4 @@
+import Dexie, { RangeSet } from 'dexie'
 import { createElement } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import type { Bench } from '../../../../scripts/bench/bench'
@@ -64,10 +65,11 @@ export const firstPaint: Bench = {
   name: 'shelf: 500 books until the first tiles, against reading them',
   setup,
   async ours() {
-    // A change empties the database's query cache, as a start of the app does.
-    root?.unmount()
-    await db.bookShelf.update(1, { lastOpenedAt: performance.now() })
+    // Empties the database's query cache, as a start of the app does.
+    Dexie.on.storagemutated.fire({ all: new RangeSet(-Infinity, [[]]) })
     await showShelf()
+    // Or decoding the covers would be charged to the bare side.
+    root?.unmount()
   },
   async bare() {
     await bareTransaction('readonly', ['bookShelf', 'epubProgress'], (stores) => {
