@@ -1,4 +1,3 @@
-import Dexie, { RangeSet } from 'dexie'
 import { createElement } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import type { Bench } from '../../../../scripts/bench/bench'
@@ -63,10 +62,13 @@ async function teardown(): Promise<void> {
 
 export const firstPaint: Bench = {
   name: 'shelf: 500 books until the first tiles, against reading them',
+  rounds: 7,
   setup,
   async ours() {
-    // Empties the database's query cache, as a start of the app does.
-    Dexie.on.storagemutated.fire({ all: new RangeSet(-Infinity, [[]]) })
+    // An explicit transaction empties the database's query cache, as a start of the app does.
+    await db.transaction('rw', db.bookShelf, () =>
+      db.bookShelf.update(1, { addedAt: Math.random() }),
+    )
     await showShelf()
     // Or decoding the covers would be charged to the bare side.
     root?.unmount()
