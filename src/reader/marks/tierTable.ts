@@ -6,9 +6,9 @@ import {
   BEYOND_TIER,
   beyondSegmentOf,
   buildTierIndex,
+  loadExamTags,
   type TierIndex,
-} from '../../vocab/tiers/tierIndex'
-import { loadExamTags } from '../../vocab/tiers/wordLists'
+} from '../../vocab/vocabTierEstimator'
 
 /** The words that the page colours. */
 export interface TierTable {

@@ -33,7 +33,7 @@ export interface BookDifficulty {
 const DIFFICULTY_VOCAB_SIZES = [2000, 3000, 4500, 6500, 9000]
 const REQUIRED_VOCAB_SHARE = 0.95
 
-export const DIFFICULTY_LEVELS: readonly DifficultyBand[] = [
+const DIFFICULTY_LEVELS: readonly DifficultyBand[] = [
   { level: 1, max: 2, label: '分级读物入门' },
   { level: 2, max: 3, label: '分级读物中段' },
   { level: 3, max: 4, label: '分级读物高段 / 青少年' },
@@ -49,7 +49,7 @@ export const DIFFICULTY_LEVELS: readonly DifficultyBand[] = [
 const LAST_BAND_WIDTH = 10
 const TOP_LEVEL = 10.9
 
-export const EXAM_VOCAB_BANDS: readonly ExamBand[] = [
+const EXAM_VOCAB_BANDS: readonly ExamBand[] = [
   { minVocab: 0, label: '中考' },
   { minVocab: 2000, label: '高考' },
   { minVocab: 3500, label: '四级' },

@@ -24,6 +24,9 @@ export const ANALYZER_VERSION = 9
 /** Small enough for a reader's own lookups to get their turn between two requests. */
 const WORDS_PER_REQUEST = 1000
 
+/** Short, since a single step over all the words of a novel may follow on it. */
+const SLICE_MS = 12
+
 /** A text in pieces that are quick to count, cut only at white space. */
 const TEXT_PIECE = /[\s\S]{1,50000}\S*/g
 
@@ -32,11 +35,14 @@ export async function countLemmas(
   texts: string[],
   { table, lemmatizeTokens }: LemmaSources,
 ): Promise<LemmaCounts> {
-  const pause = createTimeSlicer()
+  const pause = createTimeSlicer(SLICE_MS)
   const forms = await countForms(texts, pause)
   const properNouns = collectProperNouns(forms.keys())
   await pause()
-  const words = mergeCases([...forms].filter(([form]) => !isProperNounToken(form, properNouns)))
+  const commonForms = [...forms].filter(([form]) => !isProperNounToken(form, properNouns))
+  await pause()
+  const words = mergeCases(commonForms)
+  await pause()
   const lemmaFreq = new Map<string, number>()
   for (let start = 0; start < words.length; start += WORDS_PER_REQUEST) {
     const batch = words.slice(start, start + WORDS_PER_REQUEST)
@@ -49,7 +55,7 @@ export async function countLemmas(
   return { totalTokens: sum(forms.values()), lemmaFreq: Object.fromEntries(lemmaFreq) }
 }
 
-export function toCocaLemma(headword: string | null, table: CocaFrequencyTable): string | null {
+function toCocaLemma(headword: string | null, table: CocaFrequencyTable): string | null {
   return headword === null ? null : bestLemma(headword, table)
 }
 
@@ -67,7 +73,10 @@ async function countForms(
   return forms
 }
 
-/** Each word once, in the form in which it first occurs. */
+/**
+ * Each word once, in the form in which it first occurs. In alphabetical order, in which the
+ * dictionary reads each page of its file once instead of jumping all over it.
+ */
 function mergeCases(forms: [form: string, count: number][]): { form: string; count: number }[] {
   const words = new Map<string, { form: string; count: number }>()
   for (const [form, count] of forms) {
@@ -75,5 +84,5 @@ function mergeCases(forms: [form: string, count: number][]): { form: string; cou
     if (word) word.count += count
     else words.set(form.toLowerCase(), { form, count })
   }
-  return [...words.values()]
+  return [...words.keys()].sort().map((word) => words.get(word)!)
 }

@@ -80,7 +80,7 @@ export function tryDecodeFingerprint(value: unknown): BookFingerprint | null {
 }
 
 /** Null for a book whose fingerprint is missing, damaged or foreign. */
-export function coverageForBook(
+function coverageForBook(
   book: { id: string },
   codes: ReadonlyMap<string, string>,
   knownWords: ReadonlySet<string>,

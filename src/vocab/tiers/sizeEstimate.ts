@@ -1,11 +1,5 @@
 import { clamp, sum } from '../numbers'
-import {
-  groupAnswersByTier,
-  meanTierScore,
-  scoreSum,
-  type TierAnswer,
-  type TierAnswers,
-} from './tierAnswers'
+import { meanTierScore, scoreSum, type TierAnswer, type TierAnswers } from './tierAnswers'
 import { BEYOND_TIER, beyondSegmentOf, type TierIndex } from './tierIndex'
 
 export interface TierSizeEstimate {
@@ -47,7 +41,7 @@ export function estimateFromBoundary(
     return tier < boundaryTier ? 1 : unknownRate
   })
   const knownCounts = index.counts.map((count, tier) => count * effectiveRates[tier]!)
-  const beyondSegmentRates = boundaryTier === BEYOND_TIER ? segmentRates(tiers) : null
+  const beyondSegmentRates = boundaryTier === BEYOND_TIER ? estimateBeyondSegmentRates(tiers) : null
   if (beyondSegmentRates) {
     const known = sum(index.beyondSegments.map(({ length }, i) => length * beyondSegmentRates[i]!))
     knownCounts[BEYOND_TIER] = known
@@ -64,11 +58,6 @@ export function estimateFromBoundary(
     unknownRate,
     beyondSegmentRates,
   }
-}
-
-/** The known share of each segment of the last tier. */
-export function estimateBeyondSegmentRates(index: TierIndex, answers: TierAnswers): number[] {
-  return segmentRates(groupAnswersByTier(index, answers))
 }
 
 /** The mean score, pulled towards one half so that few answers never mean all or nothing. */
@@ -112,7 +101,7 @@ function rateAbove(tiers: TierAnswer[][], boundaryTier: number): number {
   return answers.length > 0 ? clamp(smoothedRate(answers), 0.005, 0.04) : 0.03
 }
 
-function segmentRates(tiers: TierAnswer[][]): number[] {
+function estimateBeyondSegmentRates(tiers: TierAnswer[][]): number[] {
   return BEYOND_SEGMENT_FLOORS.map((floor, segment) => {
     const answers = tiers[BEYOND_TIER]!.filter(
       ({ cocaRank }) => beyondSegmentOf(cocaRank) === segment,

@@ -1,5 +1,5 @@
 import { Button } from '../../../ui/controls/Button'
-import type { FullBookAnalysis } from '../../../vocab/book/fullBookAnalysis'
+import type { FullBookAnalysis } from '../../../vocab/bookAnalysisCache'
 import { formatCount } from '../figures'
 import './reportCards.css'
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { BaseBookAnalysis, TierShare } from '../../../vocab/book/baseBookAnalysis'
+import type { BaseBookAnalysis, TierShare } from '../../../vocab/bookAnalysisCache'
 import { TIER_COLOR_VARS } from '../../../vocab/cocaFrequency'
 import { formatCount } from '../figures'
 import './reportCards.css'
