@@ -7,6 +7,7 @@ import { aiRoutes } from './ai/aiRoutes'
 import { type ModelSettings, modelFromEnvironment } from './ai/model'
 import { startScriptedModel } from './ai/scriptedModel'
 import { deliberateFaults } from './faults'
+import { journalRoutes } from './journal/journalRoutes'
 import { requestLimits } from './limits'
 import { siteFiles } from './siteFiles'
 import { speechRoutes } from './speech'
@@ -54,6 +55,7 @@ export function createServer(options: ServerOptions): Hono {
   }
 
   app.route('/api/v1/auth', accountRoutes(store))
+  app.route('/api/v1/journal', journalRoutes())
   app.route('/v1/ai', aiRoutes(aiAccess, findModel))
   app.route('/v1/tts', speechRoutes(options.speechAppToken ?? DUMMY_SPEECH_TOKEN))
   app.route('/', siteFiles())

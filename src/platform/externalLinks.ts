@@ -8,3 +8,12 @@ export async function openExternalUrl(url: string): Promise<void> {
     window.open(url, '_blank', 'noopener,noreferrer')
   }
 }
+
+/** For an address that came from outside: only web pages are opened. Never rejects. */
+export async function tryOpenExternalUrl(url: string): Promise<boolean> {
+  if (!/^https?:\/\//i.test(url)) return false
+  return openExternalUrl(url).then(
+    () => true,
+    () => false,
+  )
+}

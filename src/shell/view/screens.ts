@@ -158,7 +158,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     load: async () => (await import('../../library/scan/LocalBookScanScreen')).LocalBookScanScreen,
   },
   { path: '/bookstore/list', title: '书城' },
-  { path: '/journal', title: '期刊' },
+  {
+    path: '/journal',
+    load: async () => (await import('../../ai/journal/JournalListScreen')).JournalListScreen,
+  },
   { path: '/bookstore/shared', title: '众荐书目' },
   { path: '/bookstore/:id', title: '书籍' },
 ]

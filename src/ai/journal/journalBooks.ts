@@ -1,0 +1,82 @@
+import { db, deleteBook } from '../../db/database'
+import { tryOpenExternalUrl } from '../../platform/externalLinks'
+import type { NavigateOptions } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { singleFlight } from '../../utils/async'
+import { DAY_MS } from '../../utils/days'
+import { textBookFields } from '../textBook'
+import type { JournalArticle } from './journalArticle'
+import { fetchJournalArticle } from './journalClient'
+
+/** Raise it when the text of the book changes its form: older books are then made anew. */
+const JOURNAL_VERSION = 3
+
+/** Opens an article in the reader, else at its source. A second tap joins the first. */
+export const openJournalArticle = singleFlight(
+  async (
+    listed: Pick<JournalArticle, 'id' | 'sourceUrl'>,
+    navigate: (path: string, options?: NavigateOptions) => void,
+    from?: string,
+  ): Promise<'reader' | 'external' | 'failed'> => {
+    let { sourceUrl } = listed
+    try {
+      const article = await fetchJournalArticle(listed.id)
+      const bookId = await importJournalArticleAsBook(article)
+      if (bookId !== undefined) {
+        navigate(ROUTES.epubReader(bookId), from ? { state: { from } } : undefined)
+        return 'reader'
+      }
+      sourceUrl = article.sourceUrl || sourceUrl
+    } catch (error) {
+      console.warn('[journal] Opening the source instead:', error)
+    }
+    return (await tryOpenExternalUrl(sourceUrl)) ? 'external' : 'failed'
+  },
+  ({ id }) => id,
+)
+
+/** The id of the article's book, which stands on no shelf; undefined for an article without text. */
+export async function importJournalArticleAsBook(
+  article: JournalArticle,
+): Promise<number | undefined> {
+  const body = article.body?.trim()
+  if (!body) return undefined
+  const existing = await db.books.filter(({ journalId }) => journalId === article.id).last()
+  if (existing?.journalVersion === JOURNAL_VERSION) return existing.id
+  if (existing) await deleteBook(existing.id).catch(() => {})
+  return db.books.add({
+    ...textBookFields(`${body}\n\n\n—— ${article.sourceName} · ${article.license}`),
+    title: article.title,
+    author: article.sourceName,
+    filename: `journal-${article.id}.txt`,
+    source: 'journal',
+    journalId: article.id,
+    journalVersion: JOURNAL_VERSION,
+  })
+}
+
+/** Deletes old articles, except those in which the user saved something. Returns how many. */
+export async function purgeOldJournalBooks(days = 30, now = Date.now()): Promise<number> {
+  const oldIds = await db.books
+    .filter(({ source, addedAt }) => source === 'journal' && (addedAt ?? 0) < now - days * DAY_MS)
+    .primaryKeys()
+  let deleted = 0
+  for (const id of oldIds) {
+    try {
+      if (await hasUserMarks(id)) continue
+      await deleteBook(id)
+      deleted += 1
+    } catch {
+      // The next purge tries again.
+    }
+  }
+  return deleted
+}
+
+async function hasUserMarks(bookId: number): Promise<boolean> {
+  const tables = [db.stagedWords, db.epubHighlights, db.epubBookmarks]
+  const counts = await Promise.all(
+    tables.map((table) => table.where('bookId').equals(bookId).count()),
+  )
+  return counts.some((count) => count > 0)
+}

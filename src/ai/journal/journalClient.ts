@@ -1,0 +1,90 @@
+import { sleep } from '../../utils/async'
+import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
+import { isRecord } from '../../utils/json'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
+import { API_BASE } from '../../utils/serverOrigin'
+import type { JournalArticle } from './journalArticle'
+
+export interface JournalList {
+  articles: JournalArticle[]
+  next: unknown
+  /** The server could not be reached, and this is the list of an earlier visit. */
+  offline: boolean
+}
+
+const JOURNAL_TIMEOUT_MS = 10_000
+const RETRY_DELAY_MS = 400
+const LIST_KEY = 'journal_list_v1'
+const ARTICLE_KEY_PREFIX = 'journal_detail_v1:'
+
+class JournalUnavailableError extends Error {
+  override name = 'JournalUnavailableError'
+}
+
+export async function fetchJournalList(limit = 20): Promise<JournalList> {
+  try {
+    const answer = await fetchJournalJson(`?limit=${limit}`)
+    const articles = Array.isArray(answer.articles) ? answer.articles : []
+    const next = answer.next ?? null
+    storeCopy(LIST_KEY, { articles, next, savedAt: Date.now() })
+    return { articles, next, offline: false }
+  } catch (error) {
+    const stored = readStoredList()
+    if (!stored) throw error
+    return stored
+  }
+}
+
+/** The whole article; without a connection, the copy from when it was last opened. */
+export async function fetchJournalArticle(id: JournalArticle['id']): Promise<JournalArticle> {
+  const key = ARTICLE_KEY_PREFIX + id
+  let article: unknown
+  try {
+    article = await fetchJournalJson(`/${encodeURIComponent(id)}`)
+    storeCopy(key, article)
+  } catch (error) {
+    article = readCachedJson(key)
+    if (!article) throw error
+  }
+  return article as JournalArticle
+}
+
+async function fetchJournalJson(suffix: string): Promise<Record<string, unknown>> {
+  const attempt = async () => {
+    const response = await fetchWithTimeout(
+      `${API_BASE}/v1/journal${suffix}`,
+      {
+        headers: { Accept: 'application/json' },
+        cache: 'no-store',
+        signal: AbortSignal.timeout(SHORT_ANSWER_MS),
+      },
+      JOURNAL_TIMEOUT_MS,
+    )
+    if (!response.ok) throw new JournalUnavailableError(`HTTP ${response.status}`)
+    const answer: unknown = await response.json()
+    if (!isRecord(answer)) throw new JournalUnavailableError('外刊暂不可用')
+    return answer
+  }
+  return attempt().catch(() => sleep(RETRY_DELAY_MS).then(attempt))
+}
+
+function readStoredList(): JournalList | undefined {
+  const copy = readCachedJson(LIST_KEY)
+  if (!isRecord(copy) || !Array.isArray(copy.articles)) return undefined
+  return { articles: copy.articles, next: copy.next ?? null, offline: true }
+}
+
+/** Full storage would fail the writes of the whole app, so old copies make room. */
+function storeCopy(key: string, value: unknown): void {
+  try {
+    localStorage.setItem(key, JSON.stringify(value))
+  } catch (error) {
+    if (!(error instanceof DOMException && error.name === 'QuotaExceededError')) return
+    const listed = new Set(readStoredList()?.articles.map(({ id }) => ARTICLE_KEY_PREFIX + id))
+    for (const stored of Object.keys(localStorage)) {
+      if (stored.startsWith(ARTICLE_KEY_PREFIX) && !listed.has(stored))
+        localStorage.removeItem(stored)
+    }
+    writeCachedJson(key, value)
+  }
+}
