@@ -57,6 +57,7 @@ export * from './cards/noteFront'
 export {
   type CardifyAction,
   createCardFromSelections,
+  definitionOf,
   type QuickCard,
   type QuickCardPayload,
   quickCardFromLookup,

@@ -89,7 +89,10 @@ export function sameBytes(a: ArrayBuffer, b: ArrayBuffer): boolean {
 /** Points every sound tag of one file to another. */
 export function rewriteSoundTag(html: string, oldName?: string, newName?: string): string {
   if (!oldName || !newName) return html
-  return html.replaceAll(`[sound:${oldName}]`, () => `[sound:${newName}]`)
+  // Older cards hold the name unescaped.
+  return html
+    .replaceAll(`[sound:${escapeHtml(oldName)}]`, () => `[sound:${oldName}]`)
+    .replaceAll(`[sound:${oldName}]`, () => `[sound:${escapeHtml(newName)}]`)
 }
 
 /** A card whose sound file got a new name; the summary on its back has a button for the same file. */

@@ -30,7 +30,7 @@ export function shiftMonth({ year, month }: CalendarMonth, months: number): Cale
 }
 
 /** From the local midnight that begins a month, 0 to 11, to the one that ends it. */
-function monthRange(year: number, month: number): { start: number; end: number } {
+export function monthRange(year: number, month: number): { start: number; end: number } {
   return {
     start: new Date(year, month, 1).getTime(),
     end: new Date(year, month + 1, 1).getTime(),

@@ -38,10 +38,15 @@ export function formatFullDateTime(time: number): string {
   return `${formatChineseDate(time)} ${formatClockTime(time)}`
 }
 
+/** Such as "2024-03-05 09:07". */
+export function formatDateTimeMinutes(time: number): string {
+  return `${dateKey(time)} ${formatClockTime(time)}`
+}
+
 /** Such as "2024-03-05 09:07:03". */
 export function formatTimestamp(time: number): string {
   const seconds = twoDigits(new Date(time).getSeconds())
-  return `${dateKey(time)} ${formatClockTime(time)}:${seconds}`
+  return `${formatDateTimeMinutes(time)}:${seconds}`
 }
 
 export function formatStudyMinutes(seconds: number): string {

@@ -19,26 +19,36 @@ export function useDebouncedSearch<Result>(
 ): DebouncedSearch<Result> {
   const [state, setState] = useState<DebouncedSearch<Result>>(IDLE)
   if (!query && state !== IDLE) setState(IDLE)
-  const runSearch = useEffectEvent(search)
 
-  useEffect(() => {
+  useDebounced(query, delayMs, async (outdated) => {
     if (!query) return
-    let isNewest = true
-    const timer = setTimeout(async () => {
-      setState(({ found }) => ({ found, searching: true }))
-      try {
-        const result = await runSearch(query)
-        if (isNewest) setState({ found: { query, result }, searching: false })
-      } catch (error) {
-        console.warn('[useDebouncedSearch]', error)
-        if (isNewest) setState(IDLE)
-      }
-    }, delayMs)
-    return () => {
-      isNewest = false
-      clearTimeout(timer)
+    setState(({ found }) => ({ found, searching: true }))
+    try {
+      const result = await search(query)
+      if (!outdated.aborted) setState({ found: { query, result }, searching: false })
+    } catch (error) {
+      console.warn('[useDebouncedSearch]', error)
+      if (!outdated.aborted) setState(IDLE)
     }
-  }, [query, delayMs])
+  })
 
   return state
+}
+
+/** Calls `onRest` once the text has not changed for `delayMs`; its signal aborts at the next change. */
+export function useDebounced(
+  text: string,
+  delayMs: number,
+  onRest: (outdated: AbortSignal) => void,
+): void {
+  const rest = useEffectEvent(onRest)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text starts the wait anew
+  useEffect(() => {
+    const outdated = new AbortController()
+    const timer = setTimeout(() => rest(outdated.signal), delayMs)
+    return () => {
+      outdated.abort()
+      clearTimeout(timer)
+    }
+  }, [text, delayMs])
 }

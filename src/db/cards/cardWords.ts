@@ -1,10 +1,11 @@
+import { unescapeHtml } from '../../utils/escapeHtml'
 import type { Card } from '../schema'
 
 const LONGEST_WORD = 50
 
 /** The word that a card teaches. */
 export function cardWordOf({ word, front }: Pick<Card, 'word' | 'front'>): string {
-  return word?.trim() || frontFirstLine(front)
+  return word?.trim() || unescapeHtml(frontFirstLine(front))
 }
 
 /** The first line of a card's front that is no phonetic, as plain text. */

@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../utils/escapeHtml'
 import { dateKey } from '../days'
 import { ensureDeckForBook } from '../decks/decks'
 import { type CardDefinition, db, type StagedWord } from '../schema'
@@ -124,8 +125,9 @@ export function wordCardSides(
   }
 }
 
+/** A front is HTML, and a word may come from any book or pasted text. */
 export function wordCardFront(word: string): string {
-  return `[sound:${pronunciationFileName(word)}]${word}`
+  return escapeHtml(`[sound:${pronunciationFileName(word)}]${word}`)
 }
 
 export function definitionOf(sense: SenseSelection): CardDefinition {

@@ -1,8 +1,7 @@
 import { DAY_MS } from '../../utils/days'
-import { parseStoredDefinitions } from '../cards/cardBack'
 import { dateKey, dayRangeFromKey, startOfDay } from '../days'
 import { db, type StagedWord } from '../schema'
-import { rankStagedWordsByQuery } from './stagedWordSearch'
+import { startStagedWordSearch } from './stagedWordSearch'
 import { normalizeSentence } from './stagedWords'
 
 /** What the notebook of saved words shows. */
@@ -23,6 +22,8 @@ export interface StagedWordPage {
   /** The very filter that was asked for, by which a late answer is told from the current one. */
   snapshot: StagedWordFilter
 }
+
+const WORDS_PER_READ = 500
 
 export const DEFAULT_FILTERS: StagedWordFilter = {
   cardStatus: 'all',
@@ -100,10 +101,9 @@ function findStagedWords(
   return db.transaction('r', db.stagedWords, async () => {
     const ids = await idsOfFilter(filter)
     if (!query) return { rows: await wordsOf(ids.slice(offset, offset + limit)), total: ids.length }
-    const words = await wordsOf(ids)
-    const found = /[\u4e00-\u9fff]/.test(query)
-      ? words.filter((word) => hasDefinition(word, query))
-      : rankStagedWordsByQuery(words, query)
+    const search = startStagedWordSearch(query)
+    await forEachWord(ids, search.examine)
+    const found = search.results()
     return { rows: found.slice(offset, offset + limit), total: found.length }
   })
 }
@@ -148,6 +148,18 @@ async function wordsOf(ids: number[]): Promise<StagedWord[]> {
   return (await db.stagedWords.bulkGet(ids)).filter((word) => word !== undefined)
 }
 
-function hasDefinition({ definition }: StagedWord, query: string): boolean {
-  return parseStoredDefinitions(definition).some(({ text }) => text.toLowerCase().includes(query))
+/** Reads in slices, so that going through years of words never blocks typing. */
+async function forEachWord(ids: number[], visit: (word: StagedWord) => void): Promise<void> {
+  const ascending = ids.toSorted((a, b) => a - b)
+  for (let start = 0; start < ascending.length; start += WORDS_PER_READ) {
+    const slice = ascending.slice(start, start + WORDS_PER_READ)
+    const [first, last] = [slice[0]!, slice.at(-1)!]
+    // One request for a stretch of ids is far cheaper than one for each.
+    const isDense = last - first < 2 * slice.length
+    const words = await (isDense
+      ? db.stagedWords.where(':id').between(first, last, true, true).toArray()
+      : wordsOf(slice))
+    const wanted = new Set(slice)
+    for (const word of words) if (wanted.has(word.id)) visit(word)
+  }
 }

@@ -1,42 +1,70 @@
 import { editTolerance, prefixAwareDistance } from '../../utils/editDistance'
 import { collapseLower, foldText, queryTerms } from '../../utils/foldText'
+import { parseStoredDefinitions } from '../cards/cardBack'
 import type { StagedWord } from '../schema'
 import { newestFirst, normalizeSentence } from './stagedWords'
 
+type WordForms = Pick<StagedWord, 'word' | 'inflection'>
+
+/** Takes the saved words in any order and in any number of steps. */
+export interface StagedWordSearch {
+  examine: (word: StagedWord) => void
+  /** The best first, the newest first among equals. */
+  results: () => StagedWord[]
+}
+
 const NO_HIT = { hit: false, score: 0 }
 
-/** The saved words that a query means, the best first; else those whose sentence holds its text. */
-export function rankStagedWordsByQuery(words: StagedWord[], query: string): StagedWord[] {
-  if (!query) return words
-  const hits = words
-    .map((word) => ({ word, ...savedWordSearchScore(word, query) }))
-    .filter(({ hit }) => hit)
-  if (hits.length) {
-    hits.sort((a, b) => b.score - a.score || newestFirst(a.word, b.word))
-    return hits.map(({ word }) => word)
+/**
+ * A Chinese query is sought in the definitions. Any other is sought in the words, and in their
+ * sentences when it means none of them.
+ */
+export function startStagedWordSearch(query: string): StagedWordSearch {
+  const isChinese = /[\u4e00-\u9fff]/.test(query)
+  const scoreOf = savedWordScorer(query)
+  const hits: { word: StagedWord; score: number }[] = []
+  const inText: StagedWord[] = []
+  return {
+    examine(word) {
+      const { hit, score } = isChinese ? NO_HIT : scoreOf(word)
+      if (hit) hits.push({ word, score })
+      if (hits.length) return
+      const texts = isChinese
+        ? parseStoredDefinitions(word.definition).map(({ text }) => text.toLowerCase())
+        : [normalizeSentence(word.exampleSentence)]
+      if (texts.some((text) => text.includes(query))) inText.push(word)
+    },
+    results() {
+      if (!hits.length) return inText.sort(newestFirst)
+      hits.sort((a, b) => b.score - a.score || newestFirst(a.word, b.word))
+      return hits.map(({ word }) => word)
+    },
   }
-  return words
-    .filter(({ exampleSentence }) => normalizeSentence(exampleSentence).includes(query))
-    .sort(newestFirst)
 }
 
 /** One word of a query may be misspelt or only begun; several must stand there as typed. */
-export function savedWordSearchScore(
-  saved: Pick<StagedWord, 'word' | 'inflection'>,
+export function savedWordScorer(
   query: string,
-): { hit: boolean; score: number } {
+): (saved: WordForms) => { hit: boolean; score: number } {
   const text = foldText(collapseLower(query))
-  if (!text) return NO_HIT
-  const forms = [saved.word, saved.inflection ?? ''].map(foldText)
+  if (!text) return () => NO_HIT
   const [term, ...others] = queryTerms(text)
-  if (!term || others.length) return { hit: forms.join(' ').includes(text), score: 0 }
-
-  let best = { distance: editTolerance(term) + 1, exact: false }
-  for (const form of forms) {
-    const distance = form ? prefixAwareDistance(term, form) : Number.POSITIVE_INFINITY
-    if (distance < best.distance) best = { distance, exact: form === term }
+  if (!term || others.length) {
+    return (saved) => ({ hit: foldedForms(saved).join(' ').includes(text), score: 0 })
   }
-  if (best.distance > editTolerance(term)) return NO_HIT
-  if (best.exact) return { hit: true, score: 1000 }
-  return { hit: true, score: best.distance === 0 ? 600 : 300 - 50 * best.distance }
+  const tolerance = editTolerance(term)
+  return (saved) => {
+    let best = { distance: tolerance + 1, exact: false }
+    for (const form of foldedForms(saved)) {
+      const distance = form ? prefixAwareDistance(term, form) : Number.POSITIVE_INFINITY
+      if (distance < best.distance) best = { distance, exact: form === term }
+    }
+    if (best.distance > tolerance) return NO_HIT
+    if (best.exact) return { hit: true, score: 1000 }
+    return { hit: true, score: best.distance === 0 ? 600 : 300 - 50 * best.distance }
+  }
+}
+
+function foldedForms({ word, inflection }: WordForms): string[] {
+  return [word, inflection ?? ''].map(foldText)
 }

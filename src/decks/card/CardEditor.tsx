@@ -7,8 +7,8 @@ import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { useToast } from '../../ui/controls/useToast'
 import { usePeekedWord } from '../../words/detail/usePeekedWord'
+import { WordHeading } from '../../words/detail/WordHeading'
 import { useLinkTypes } from '../../words/links/useLinkTypes'
-import { WordHeading } from '../../words/WordHeading'
 import { CardLinksAndNote } from './CardLinksAndNote'
 import {
   type CardEditState,

@@ -6,6 +6,7 @@ export interface CloseOverlaysDetail {
 }
 
 const CLOSE_OVERLAYS = 'nuvik:close-overlays'
+const PRE_CLOSE_CHECK = 'nuvik:pre-close-check'
 
 /** Asks one open overlay to close; true when one did. */
 export function closeTopOverlay(): boolean {
@@ -43,6 +44,18 @@ export interface PreCloseCheckDetail {
 /** The excerpt notebook asks its list before it leaves; true when the list had something to close. */
 export function runPreCloseCheck(): boolean {
   const detail: PreCloseCheckDetail = { handled: false }
-  window.dispatchEvent(new CustomEvent('nuvik:pre-close-check', { detail }))
+  window.dispatchEvent(new CustomEvent(PRE_CLOSE_CHECK, { detail }))
   return detail.handled
+}
+
+/** Answers `runPreCloseCheck`; `takePress` returns true when it had something to close. */
+export function usePreCloseCheck(takePress: () => boolean): void {
+  const answer = useEffectEvent((event: Event) => {
+    if (takePress()) (event as CustomEvent<PreCloseCheckDetail>).detail.handled = true
+  })
+  useEffect(() => {
+    const listener = (event: Event) => answer(event)
+    window.addEventListener(PRE_CLOSE_CHECK, listener)
+    return () => window.removeEventListener(PRE_CLOSE_CHECK, listener)
+  }, [])
 }

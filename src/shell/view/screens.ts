@@ -13,7 +13,10 @@ export type ScreenEntry = { path: string } & (
 /** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
 export const TAB_PAGES: readonly ScreenEntry[] = [
   { path: ROUTES.flashcardHome, Component: FlashcardHomePage },
-  { path: ROUTES.staging, title: '我的摘录' },
+  {
+    path: ROUTES.staging,
+    load: async () => (await import('../../words/notebook/StagingPage')).StagingPage,
+  },
   {
     path: ROUTES.bookshelf,
     load: async () => (await import('../../library/shelf/BookshelfScreen')).BookshelfScreen,
@@ -28,7 +31,10 @@ export const TAB_PAGES: readonly ScreenEntry[] = [
 /** Every other page, drawn above the main ones while its pattern matches. */
 export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/deck/:id', load: async () => (await import('../../decks/deck/DeckPage')).DeckPage },
-  { path: '/deck/:id/add', title: '添加单词' },
+  {
+    path: '/deck/:id/add',
+    load: async () => (await import('../../words/addWords/AddWordsPage')).AddWordsPage,
+  },
   {
     path: '/decks',
     load: async () => (await import('../../decks/list/DeckListPage')).DeckListPage,
@@ -123,7 +129,10 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/vocab-test',
     load: async () => (await import('../../vocab/test/VocabTestPage')).VocabTestPage,
   },
-  { path: '/cardify', title: '制卡' },
+  {
+    path: '/cardify',
+    load: async () => (await import('../../words/cardify/CardifyPage')).CardifyPage,
+  },
   {
     path: '/vocab-spot-check',
     load: async () => (await import('../../vocab/spotCheck/VocabSpotCheckPage')).VocabSpotCheckPage,

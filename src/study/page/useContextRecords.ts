@@ -43,7 +43,7 @@ async function readContextRecords(cardId: number): Promise<ContextRecord[]> {
     .map(toContextRecord)
 }
 
-function toContextRecord(word: StagedWord): ContextRecord {
+export function toContextRecord(word: StagedWord): ContextRecord {
   const { id, exampleSentence, bookId, cfi, bookTitle, inflection } = word
   const { snapshotText, hlStart, hlEnd } = word
   const place = { bookId, cfi, bookTitle, inflection, snapshotText, hlStart, hlEnd }

@@ -8,6 +8,8 @@ interface ModalDialogProps {
   open: boolean
   onClose: () => void
   title?: string
+  /** Names a dialog that has no title. */
+  label?: string
   /** The body, which scrolls when it is long. */
   children: ReactNode
   footer?: ReactNode
@@ -21,6 +23,7 @@ export function ModalDialog({
   open,
   onClose,
   title,
+  label = title,
   children,
   footer,
   fixedHeight = false,
@@ -29,7 +32,7 @@ export function ModalDialog({
   useCloseOnOverlayEvent(open, onClose, true)
   if (!open) return null
   return (
-    <DialogPanel label={title} fixedHeight={fixedHeight} onClose={onClose}>
+    <DialogPanel label={label} fixedHeight={fixedHeight} onClose={onClose}>
       {title && <h2 className="dialog-title">{title}</h2>}
       <div className="dialog-body">{children}</div>
       {footer && (

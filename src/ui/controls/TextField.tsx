@@ -28,8 +28,10 @@ export function TextField({ label, error, ...rest }: TextFieldProps) {
 }
 
 interface SearchFieldProps {
-  /** Shown while the field is empty; also its accessible name. */
+  /** Shown while the field is empty; also its accessible name, unless `label` gives one. */
   placeholder: string
+  label?: string
+  readOnly?: boolean
   value: string
   onChange: (value: string) => void
   /** Names the button that empties the field. */
@@ -39,6 +41,8 @@ interface SearchFieldProps {
 
 export function SearchField({
   placeholder,
+  label = placeholder,
+  readOnly,
   value,
   onChange,
   clearLabel = '清空搜索',
@@ -55,9 +59,11 @@ export function SearchField({
         enterKeyHint="search"
         autoComplete="off"
         autoCorrect="off"
+        autoCapitalize="none"
         spellCheck={false}
         placeholder={placeholder}
-        aria-label={placeholder}
+        aria-label={label}
+        readOnly={readOnly}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />

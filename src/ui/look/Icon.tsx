@@ -15,6 +15,8 @@ export type IconName =
   | 'check'
   | 'more'
   | 'search'
+  | 'filter'
+  | 'calendar'
   | 'chart'
   | 'infinity'
   | 'flame'

@@ -6,8 +6,8 @@ import { DialogPanel } from '../../ui/controls/ModalDialog'
 import { Icon } from '../../ui/look/Icon'
 import { underlineWordInText } from '../../utils/textMarks'
 import { useReportFlag } from '../../utils/useReportFlag'
-import { formatRecentDate } from '../recentDate'
 import { sentenceOf } from '../savedWordText'
+import { formatRecentDate } from './recentDate'
 import './otherExcerpts.css'
 
 interface OtherExcerptsPopoverProps {

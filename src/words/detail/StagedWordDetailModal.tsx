@@ -15,11 +15,11 @@ import { LinkList } from '../links/LinkList'
 import { openLinkedWord } from '../links/openLinkedWord'
 import { NO_ANNOTATIONS, readAnnotations } from '../links/wordAnnotations'
 import { formOf, sentenceOf } from '../savedWordText'
-import { WordHeading } from '../WordHeading'
 import { DefinitionList } from './DefinitionList'
 import { HighlightSwitch } from './HighlightSwitch'
 import { OtherExcerptsPopover } from './OtherExcerptsPopover'
 import { useSiblings } from './useSiblings'
+import { WordHeading } from './WordHeading'
 import './stagedWordDetail.css'
 
 type WordAction = (word: StagedWord) => void

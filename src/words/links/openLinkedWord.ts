@@ -22,9 +22,17 @@ export async function openLinkedWord(
   }
 }
 
-async function findLinkedWord({ word, toId }: LinkedWordRef): Promise<StagedWord | undefined> {
-  const saved = (toId && (await db.stagedWords.get(toId))) || (await getNewestStagedWord(word))
+/** The saved word that a link points to; without that one, the newest of the same text. */
+export async function findSavedLinkedWord({
+  word,
+  toId,
+}: LinkedWordRef): Promise<StagedWord | undefined> {
+  return (toId && (await db.stagedWords.get(toId))) || getNewestStagedWord(word)
+}
+
+async function findLinkedWord(link: LinkedWordRef): Promise<StagedWord | undefined> {
+  const saved = await findSavedLinkedWord(link)
   if (saved) return saved
-  const id = await addStagedWordFromDictionary(word)
+  const id = await addStagedWordFromDictionary(link.word)
   return id === null ? undefined : db.stagedWords.get(id)
 }

@@ -54,6 +54,15 @@ test('a quick card lies in the deck of its book and day, and an undo takes it al
   expect(await db.stagedWords.count()).toBe(0)
 })
 
+test('a word that looks like markup stays text on its card, and is found again', async () => {
+  const word = '<img src="x" onerror=alert(1)> & co'
+  const id = await addStagedWord(makeSavedWord({ word }))
+  const { cardId, childDeckId } = (await createCardFromSelections(id, [selection]))!
+  expect((await db.cards.get(cardId))!.front).not.toMatch(/[<>"]/)
+  expect(await getWordbookWords(childDeckId)).toEqual(new Set([word]))
+  expect(await getCardifiedSenses('Emma', word)).toEqual(new Set(['跑']))
+})
+
 test('the senses with a card are the same for one word and for many', async () => {
   const card = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
   const { id: _, ...stored } = (await db.cards.get(card.cardId))!

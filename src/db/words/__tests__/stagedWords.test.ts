@@ -14,7 +14,7 @@ import {
   getStagedWordsWithCounts,
   recordWordLookup,
   type StagedWordFilter,
-  savedWordSearchScore,
+  savedWordScorer,
   setHighlightInReaderForWord,
 } from '../../database'
 
@@ -146,6 +146,6 @@ test.each([
   ['don’t panic', "don't panic", undefined, 0],
   ['the', 'breathe', undefined, 0],
 ])('the query %s scores %s (%s) with %s', (query, word, inflection, score) => {
-  const found = savedWordSearchScore({ word, inflection }, query)
+  const found = savedWordScorer(query)({ word, inflection })
   expect(found).toEqual({ hit: score !== null, score: score ?? 0 })
 })

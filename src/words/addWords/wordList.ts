@@ -1,8 +1,16 @@
-import type { SenseSelection } from '../db/database'
-import type { SenseCandidateGroup } from '../dictionary/senseCandidates'
+import { lookupWordWithPhonetic, type SenseSelection } from '../../db/database'
+import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 
-/** For pickers of senses where none can have a card yet; one object, so that nothing redraws. */
-export const EMPTY_CARDIFIED_SENSES: ReadonlySet<string> = new Set()
+export interface LookedUpWord {
+  word: string
+  phonetic?: string
+  candidates: SenseCandidateGroup[]
+}
+
+/** A failed lookup counts as a word that the dictionary lacks. */
+export async function lookUpWord(word: string): Promise<LookedUpWord> {
+  return { word, ...(await lookupWordWithPhonetic(word).catch(() => ({ candidates: [] }))) }
+}
 
 /** The words of a pasted list, each once and in its first spelling; blanks belong to phrases. */
 export function splitWordList(text: string): string[] {

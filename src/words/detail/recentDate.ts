@@ -1,6 +1,6 @@
-import { dateKey } from '../db/days'
-import { DAY_MS } from '../utils/days'
-import { relativeTimeText } from '../utils/relativeTime'
+import { dateKey } from '../../db/days'
+import { DAY_MS } from '../../utils/days'
+import { relativeTimeText } from '../../utils/relativeTime'
 
 const WEEK_MS = 7 * DAY_MS
 

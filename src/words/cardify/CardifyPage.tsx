@@ -1,0 +1,72 @@
+import { useEffect, useState } from 'react'
+import { useLocation } from 'react-router-dom'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { CardifySkeleton } from '../../ui/skeletons/cards'
+import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { CardifyDoneScreen } from './CardifyDoneScreen'
+import { CARDIFY_TITLE, CardifyReview } from './CardifyReview'
+import { type CardifyVisit, currentWord } from './cardifyVisit'
+import { loadVisit } from './loadVisit'
+import { useCardifyVisit } from './useCardifyVisit'
+import './cardifyPage.css'
+
+/** Turns the saved words that have no card into cards, one after another. */
+export function CardifyPage() {
+  const [focusWordId] = useState<unknown>(useLocation().state?.focusWordId)
+  const [loaded, setLoaded] = useState<CardifyVisit | 'failed' | null>(null)
+  useEffect(() => {
+    const closed = new AbortController()
+    loadVisit(focusWordId, closed.signal).then(
+      (visit) => visit && setLoaded(visit),
+      (error) => {
+        console.error('[CardifyPage]', error)
+        setLoaded('failed')
+      },
+    )
+    return () => closed.abort()
+  }, [focusWordId])
+
+  if (loaded && loaded !== 'failed') return <LoadedVisit loaded={loaded} />
+  return (
+    <PlainPage>
+      <SkeletonGate
+        route
+        className="page-gate"
+        ready={loaded !== null}
+        skeleton={<CardifySkeleton />}
+      >
+        {loaded && <StateMessage kind="error" title="加载失败" text="请返回后重试" />}
+      </SkeletonGate>
+    </PlainPage>
+  )
+}
+
+function LoadedVisit({ loaded }: { loaded: CardifyVisit }) {
+  const steps = useCardifyVisit(loaded)
+  const word = currentWord(steps.visit)
+  if (word) return <CardifyReview steps={steps} word={word} onLeave={leave} />
+  return (
+    <PlainPage>
+      <CardifyDoneScreen visit={steps.visit} onBack={leave} />
+    </PlainPage>
+  )
+}
+
+/** The page before the first word and after the last. */
+function PlainPage({ children }: { children: React.ReactNode }) {
+  useHardwareBack(ROUTES.staging)
+  return (
+    <div className="page">
+      <SubPageHeader title={CARDIFY_TITLE} onBack={leave} />
+      {children}
+    </div>
+  )
+}
+
+function leave(): void {
+  navigateTo(ROUTES.staging, { replace: true })
+}

@@ -1,0 +1,52 @@
+import {
+  buildSummaryHtml,
+  type CardLinkInfo,
+  definitionOf,
+  pronunciationFileName,
+} from '../../db/database'
+import { CardBackDetail } from '../../study/card/CardBackDetail'
+import { CardRenderer } from '../../study/card/CardRenderer'
+import { useCardBackSections } from '../../study/card/useCardBackSections'
+import { ModalDialog } from '../../ui/controls/ModalDialog'
+import type { ChosenSense } from './cardifyDrafts'
+import type { EditedWord } from './useSenseChoice'
+
+interface CardPreviewSheetProps {
+  word: EditedWord
+  senses: ChosenSense[]
+  linkInfo?: CardLinkInfo
+  onClose: () => void
+}
+
+/** The back of the card that these senses would make. */
+export function CardPreviewSheet({
+  word: edited,
+  senses,
+  linkInfo,
+  onClose,
+}: CardPreviewSheetProps) {
+  const sections = useCardBackSections()
+  const { word, phonetic, inflection, exampleSentence, bookTitle } = edited
+  const head = { word, phonetic, soundFilename: pronunciationFileName(word) }
+  const definitions = senses.filter(({ text }) => text.trim()).map(definitionOf)
+  const detail = {
+    ...head,
+    definitions,
+    inflection,
+    contextSentence: exampleSentence || undefined,
+    source: bookTitle,
+    wordLinks: linkInfo?.groups ?? [],
+    notes: linkInfo?.note,
+  }
+  return (
+    <ModalDialog open fixedHeight label="卡片预览" onClose={onClose}>
+      <CardRenderer
+        {...head}
+        isNuvik
+        isSummaryCard
+        html={buildSummaryHtml({ ...head, definitions })}
+        detailContent={<CardBackDetail data={detail} {...sections} />}
+      />
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,76 @@
+import { type FormEvent, useRef, useState } from 'react'
+import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import { Button } from '../../ui/controls/Button'
+import { Chip } from '../../ui/controls/Chip'
+import { posBadgeColor } from '../../utils/posBadgeColor'
+import { type PosSheetPayload, posChoices } from './posChoices'
+
+interface CustomSenseEntryProps {
+  groups: SenseCandidateGroup[]
+  pos: string
+  text: string
+  startsOpen: boolean
+  onChange: (typed: { customPos: string } | { customText: string }) => void
+  onAdd: () => void
+  onOpenPosSheet: (payload: PosSheetPayload) => void
+}
+
+/** The line in which the user writes a sense of their own. */
+export function CustomSenseEntry({
+  groups,
+  pos,
+  text,
+  startsOpen,
+  onChange,
+  onAdd,
+  onOpenPosSheet,
+}: CustomSenseEntryProps) {
+  const [open, setOpen] = useState(startsOpen)
+  const inputRef = useRef<HTMLInputElement>(null)
+  const choices = posChoices(groups, pos)
+  const chosen = pos
+    ? [...choices.dictItems, ...choices.extraItems].find(({ key }) => key === pos)
+    : undefined
+  const { bg, fg } = posBadgeColor(pos)
+
+  function openPosSheet() {
+    // The soft keyboard would cover the sheet.
+    if (document.activeElement?.matches('input, textarea'))
+      (document.activeElement as HTMLElement).blur()
+    onOpenPosSheet({ ...choices, current: pos, onPick: (customPos) => onChange({ customPos }) })
+  }
+
+  function add(event: FormEvent) {
+    event.preventDefault()
+    onAdd()
+    inputRef.current?.focus()
+  }
+
+  return (
+    <div className="sense-entry">
+      <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <i className="sense-entry-plus" />
+        自定义释义…
+      </button>
+      {open && (
+        <form onSubmit={add}>
+          <Chip style={chosen && { background: bg, color: fg }} onClick={openPosSheet}>
+            {chosen ? `${pos} ${chosen.short}` : '选择词性'}
+          </Chip>
+          <input
+            ref={inputRef}
+            className="input"
+            aria-label="自定义释义"
+            placeholder="释义（必填）"
+            autoComplete="off"
+            value={text}
+            onChange={({ target }) => onChange({ customText: target.value })}
+          />
+          <Button small type="submit" disabled={!text.trim()}>
+            加入
+          </Button>
+        </form>
+      )}
+    </div>
+  )
+}

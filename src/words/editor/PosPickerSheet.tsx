@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { Sheet } from '../../ui/controls/Sheet'
+import { Icon } from '../../ui/look/Icon'
+import { PosBadge } from '../../ui/PosBadge'
+import type { PosChoice, PosSheetPayload } from './posChoices'
+import './posPickerSheet.css'
+
+interface PosPickerSheetProps {
+  /** Null closes the sheet. */
+  payload: PosSheetPayload | null
+  onClose: () => void
+}
+
+/** Chooses the part of speech of the user's next own sense. */
+export function PosPickerSheet({ payload, onClose }: PosPickerSheetProps) {
+  // The choices stay in the sheet while it leaves.
+  const [shown, setShown] = useState(payload)
+  if (payload && payload !== shown) setShown(payload)
+  if (!shown) return null
+  const { current, dictItems, extraItems, onPick } = shown
+
+  function pick(key: string) {
+    onPick(key)
+    onClose()
+  }
+
+  const choiceRow = ({ key, short }: PosChoice) => (
+    <button
+      key={key}
+      type="button"
+      className="option"
+      aria-pressed={key === current}
+      onClick={() => pick(key)}
+    >
+      <span className="pos-sheet-badge">
+        <PosBadge pos={key} />
+      </span>
+      {short}
+      {key === current && <Icon name="check" size={20} />}
+    </button>
+  )
+
+  return (
+    <Sheet open={payload !== null} title="选择词性" className="pos-sheet" onClose={onClose}>
+      {current && (
+        <button type="button" className="option pos-sheet-clear" onClick={() => pick('')}>
+          清除词性
+          <Icon name="close" size={20} />
+        </button>
+      )}
+      {dictItems.length > 0 && <h3>词典词性</h3>}
+      {dictItems.map(choiceRow)}
+      <h3>{dictItems.length > 0 ? '其他词性' : '全部词性'}</h3>
+      {extraItems.map(choiceRow)}
+    </Sheet>
+  )
+}

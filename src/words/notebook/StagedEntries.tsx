@@ -1,0 +1,50 @@
+import { memo } from 'react'
+import type { LinkedWordRef, StagedWord, StagedWordPage } from '../../db/database'
+import { useLinkTypes } from '../links/useLinkTypes'
+import { StagedSentenceRow, StagedWordRow } from './stagedRows'
+import { type NotesAndLinks, useNotesAndLinks } from './useStagedWords'
+
+export type StagingViewMode = 'sentence' | 'word'
+
+interface StagedEntriesProps {
+  page: StagedWordPage
+  viewMode: StagingViewMode
+  onOpen: (word: StagedWord) => void
+  onOpenLink: (word: StagedWord, link: LinkedWordRef) => void
+}
+
+const NOT_READ: NotesAndLinks = { notes: new Map(), links: new Map() }
+
+/** A page of saved words. Memoised, so that typing in the search box renders none of them. */
+export const StagedEntries = memo(function StagedEntries({
+  page: { rows, snapshot },
+  viewMode,
+  onOpen,
+  onOpenLink,
+}: StagedEntriesProps) {
+  const linkTypes = useLinkTypes()
+  const edit = useNotesAndLinks(
+    rows.map(({ id }) => id),
+    NOT_READ,
+  )
+  if (viewMode === 'word') {
+    return (
+      <div className="inset-grouped">
+        {rows.map((word) => (
+          <StagedWordRow key={word.id} word={word} onOpen={onOpen} />
+        ))}
+      </div>
+    )
+  }
+  return rows.map((word) => (
+    <StagedSentenceRow
+      key={word.id}
+      word={word}
+      query={snapshot.query}
+      edit={edit}
+      linkTypes={linkTypes}
+      onOpen={onOpen}
+      onOpenLink={onOpenLink}
+    />
+  ))
+})

@@ -1,0 +1,144 @@
+import { useCallback, useRef, useState } from 'react'
+import {
+  db,
+  getRootDeckId,
+  type LinkedWordRef,
+  type StagedWord,
+  type StagedWordFilter,
+} from '../../db/database'
+import { useCloseOnRouteChange } from '../../platform/navigation/closeOnRouteChange'
+import { usePreCloseCheck } from '../../platform/navigation/overlayEvent'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { Button } from '../../ui/controls/Button'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { showToast } from '../../ui/controls/useToast'
+import { useReportFlag } from '../../utils/useReportFlag'
+import { StagedWordDetailModal } from '../detail/StagedWordDetailModal'
+import { type FocusPair, FocusPairView, findFocusPair } from './FocusPairView'
+import { StagedEntries, type StagingViewMode } from './StagedEntries'
+import { StagingFilterBar } from './StagingFilterBar'
+import {
+  DEFAULT_STAGING_FILTER,
+  HOW_TO_SAVE_HINT,
+  stagingEmptyStateText,
+  stagingListFlags,
+} from './stagingFilter'
+import { useStagedWords } from './useStagedWords'
+
+interface StagingListProps {
+  viewMode: StagingViewMode
+  onFocusActiveChange: (active: boolean) => void
+  onDataReadyChange: (ready: boolean) => void
+}
+
+/** What lies above the list or in its place; opening one closes the other. */
+type Overlay =
+  { kind: 'panel' } | { kind: 'detail'; word: StagedWord } | { kind: 'pair'; pair: FocusPair }
+
+/** The saved words under their filter bar, and the ways on from one of them. */
+export function StagingList({
+  viewMode,
+  onFocusActiveChange,
+  onDataReadyChange,
+}: StagingListProps) {
+  const list = useStagedWords()
+  const { filter, page } = list
+  const [overlay, setOverlay] = useState<Overlay | null>(null)
+  const [isBackGuarded, setBackGuarded] = useState(false)
+  const scrollRef = useRef<HTMLElement>(null)
+  const pair = overlay?.kind === 'pair' ? overlay.pair : null
+  const close = () => setOverlay(null)
+
+  useReportFlag(page !== null, onDataReadyChange)
+  useReportFlag(pair !== null, onFocusActiveChange)
+  useCloseOnRouteChange(overlay !== null, close)
+  usePreCloseCheck(() => {
+    // A dialog above the detail modal closes itself on the same press.
+    if (!isBackGuarded) close()
+    return overlay !== null
+  })
+
+  function applyFilter(next: StagedWordFilter) {
+    list.applyFilter(next)
+    scrollRef.current?.scrollTo({ top: 0 })
+  }
+
+  function clearFilter() {
+    list.setSearchText('')
+    applyFilter(DEFAULT_STAGING_FILTER)
+  }
+
+  const openDetail = useCallback((word: StagedWord) => setOverlay({ kind: 'detail', word }), [])
+  const openPair = useCallback(async (word: StagedWord, link: LinkedWordRef) => {
+    const found = await findFocusPair(word, link)
+    if (!found) return void showToast('该词不在摘录中')
+    setOverlay({ kind: 'pair', pair: found })
+    scrollRef.current?.scrollTo({ top: 0 })
+  }, [])
+
+  const { isEmpty, isFilterEmpty, hasMore } = stagingListFlags(page, filter)
+  const emptyText = stagingEmptyStateText(filter, list.counts.today)
+  return (
+    <>
+      <StagingFilterBar
+        filter={filter}
+        counts={list.counts}
+        searchText={list.searchText}
+        panelOpen={overlay?.kind === 'panel'}
+        disabled={pair !== null}
+        onSearchTextChange={list.setSearchText}
+        onPanelOpenChange={(open) => setOverlay(open ? { kind: 'panel' } : null)}
+        onApply={applyFilter}
+        onClear={clearFilter}
+      />
+      <main ref={scrollRef} className="page-body staging-scroll">
+        <div className="page-column" hidden={pair !== null}>
+          {isEmpty && (
+            <StateMessage icon="folder" title="我的摘录还是空的" text={HOW_TO_SAVE_HINT} />
+          )}
+          {isFilterEmpty && (
+            <StateMessage icon="filter" title={emptyText.title} text={emptyText.hint}>
+              <Button small onClick={clearFilter}>
+                清除搜索与筛选
+              </Button>
+            </StateMessage>
+          )}
+          {page && page.rows.length > 0 && (
+            <StagedEntries
+              page={page}
+              viewMode={viewMode}
+              onOpen={openDetail}
+              onOpenLink={openPair}
+            />
+          )}
+          {hasMore && (
+            <Button small className="staging-more" onClick={list.loadMore}>
+              加载更多
+            </Button>
+          )}
+        </div>
+        {pair && <FocusPairView key={`${pair.a.id} ${pair.b.id}`} pair={pair} onClose={close} />}
+      </main>
+      <StagedWordDetailModal
+        word={overlay?.kind === 'detail' ? overlay.word : null}
+        onClose={close}
+        onOpenWord={openDetail}
+        onEdit={(word) => navigateTo(ROUTES.wordLink(word.id), { state: { word } })}
+        onCardify={({ id }) => navigateTo(ROUTES.cardify, { state: { focusWordId: id } })}
+        onGoDeck={({ cardId }) => {
+          close()
+          if (cardId) goToDeckOfCard(cardId).catch((error) => console.warn('[StagingList]', error))
+        }}
+        onBackGuardChange={setBackGuarded}
+      />
+    </>
+  )
+}
+
+async function goToDeckOfCard(cardId: number): Promise<void> {
+  const card = await db.cards.get(cardId)
+  if (!card?.deckId) return
+  const state = { from: ROUTES.staging, focusCardId: cardId }
+  navigateTo(ROUTES.deck(await getRootDeckId(card.deckId)), { state })
+}

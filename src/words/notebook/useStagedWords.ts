@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import {
+  DEFAULT_FILTERS,
+  getStagedWordsFilteredCount,
+  getStagedWordsFilteredPage,
+  getUncardedCount,
+  getWordLinksMap,
+  getWordNotesMap,
+  type StagedWordFilter,
+  type WordLinksByType,
+} from '../../db/database'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { useTodayKey } from '../../utils/useTodayKey'
+import { useDebounced } from '../useDebouncedSearch'
+import { type DateRange, DEFAULT_STAGING_FILTER } from './stagingFilter'
+
+/** The figures on the quick chips; each is absent until it is read. */
+export type QuickCounts = Record<'today' | 'week' | 'uncarded', number | undefined>
+
+/** By saved word. */
+export interface NotesAndLinks {
+  notes: ReadonlyMap<number, string>
+  links: ReadonlyMap<number, WordLinksByType>
+}
+
+const STAGING_PAGE_SIZE = 40
+const SEARCH_DEBOUNCE_MS = 300
+
+/** The notebook's filter and search, and the saved words that pass them. */
+export function useStagedWords() {
+  const [filter, setFilter] = useState(DEFAULT_STAGING_FILTER)
+  const [limit, setLimit] = useState(STAGING_PAGE_SIZE)
+  const [searchText, setSearchText] = useState('')
+  const todayKey = useTodayKey()
+
+  function applyFilter(next: StagedWordFilter) {
+    setFilter(next)
+    setLimit(STAGING_PAGE_SIZE)
+  }
+
+  useDebounced(searchText, SEARCH_DEBOUNCE_MS, () => {
+    const query = searchText.trim()
+    applyFilter(query === filter.query ? filter : { ...filter, query })
+  })
+
+  const page = useLiveStoreQuery(
+    () => getStagedWordsFilteredPage(filter, 0, limit),
+    [filter, limit, todayKey],
+    null,
+  )
+  const counts: QuickCounts = {
+    today: useLiveStoreQuery(() => countSavedIn('today'), [todayKey], undefined),
+    week: useLiveStoreQuery(() => countSavedIn('7d'), [todayKey], undefined),
+    uncarded: useLiveStoreQuery(getUncardedCount, [], undefined),
+  }
+  const loadMore = () => setLimit(limit + STAGING_PAGE_SIZE)
+  return { filter, applyFilter, searchText, setSearchText, page, counts, loadMore }
+}
+
+export function useNotesAndLinks(ids: number[], initial: NotesAndLinks): NotesAndLinks {
+  return useLiveStoreQuery(() => readNotesAndLinks(ids), [ids.join()], initial)
+}
+
+export async function readNotesAndLinks(ids: number[]): Promise<NotesAndLinks> {
+  const [notes, links] = await Promise.all([getWordNotesMap(ids), getWordLinksMap(ids)])
+  return { notes, links }
+}
+
+function countSavedIn(dateRange: DateRange): Promise<number> {
+  return getStagedWordsFilteredCount({ ...DEFAULT_FILTERS, dateRange })
+}
