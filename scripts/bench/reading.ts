@@ -107,8 +107,10 @@ async function measureLookup(page: Page) {
       }),
     }))
     await page.mouse.click(x, y)
+    await page.locator('.lookup-star').waitFor()
     times.push(await shown.evaluate(({ after }) => after))
-    await page.mouse.click(4, 4)
+    await page.locator('[data-hole-overlay]').click({ position: { x: 4, y: 4 } })
+    await page.waitForTimeout(TURN_MS)
   }
   return { ours: median(times), bare: 3 * FRAME_MS }
 }

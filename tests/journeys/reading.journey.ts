@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import type { Card, EpubHighlight, EpubProgress, StagedWord } from '../../src/db/records'
 import { becomePhone, pressBack } from '../fixtures/phone'
-import { readRecords } from '../fixtures/storedRecords'
+import { putRecords, readRecords } from '../fixtures/storedRecords'
 import {
   bookIsShown,
   countInChapters,
@@ -90,7 +90,7 @@ test.describe('with a finger', () => {
 })
 
 test("a card's sentence is visited in its book, and the reading place stays", async ({ page }) => {
-  await startReading(page, 'epub', PAGES)
+  await startReading(page, 'txt', PAGES)
   await clickWord(page, 'P1x01', 'lantern')
   await button(page, '加入学习').click()
   await expect.poll(() => readRecords<Card>(page, 'cards')).toHaveLength(1)
@@ -101,6 +101,9 @@ test("a card's sentence is visited in its book, and the reading place stays", as
   await leaveBook(page)
   const saved = await readRecords<EpubProgress>(page, 'epubProgress')
 
+  // The card offers the reader only for a word whose paragraphs it cannot show itself.
+  const [word] = await readRecords<StagedWord>(page, 'stagedWords')
+  await putRecords(page, { stagedWords: [{ ...word, snapshotText: undefined }] })
   await page.goto('/#/study')
   await page.getByText(/轻触屏幕查看/).click()
   await button(page, '查看上下文 ›').click()
@@ -121,6 +124,8 @@ test("a card's sentence is visited in its book, and the reading place stays", as
 test('a highlight is made, outlasts the page, changes its colour and goes', async ({ page }) => {
   const highlights = () => readRecords<EpubHighlight>(page, 'epubHighlights')
   await startReading(page, 'txt', PAGES)
+  // Colouring rewrites the text, and would take the start of a drag with it.
+  await expect.poll(() => countInChapters(page, 'p:last-of-type .tcl-2')).toBeGreaterThan(0)
   await dragOver(page, 'P1x02', 'melancholy')
   await button(page, '划线颜色 green').click()
   await button(page, '划线').click()
