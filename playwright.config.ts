@@ -20,7 +20,8 @@ export default defineConfig({
     baseURL: `http://localhost:${port}`,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
-    trace: 'retain-on-failure',
+    // Recording a trace doubles a journey's cost; ask for one with `--trace on`.
+    screenshot: 'only-on-failure',
     launchOptions: { executablePath: findChromium() },
   },
   webServer: {

@@ -123,6 +123,7 @@ test('a word link from the notebook lies above it; one without its word stands a
 
 test("the browser's back button takes an open sheet of a tab page along", async () => {
   navigateTo('/settings')
+  await waitFor(() => expect(layer('/settings').ariaHidden).toBe('false'))
   await settled()
   const closed = vi.fn()
   window.addEventListener('nuvik:close-overlays', closed)
