@@ -44,13 +44,18 @@ export async function storeMedia(
 
 /** As `storeMedia` for many files, all or none, in one transaction. */
 export async function storeMediaFiles(
-  files: { filename: string; bytes: Uint8Array<ArrayBuffer>; mimeType: string }[],
+  files: {
+    filename: string
+    bytes: Uint8Array<ArrayBuffer> | Blob
+    mimeType: string
+    createdAt?: number
+  }[],
 ): Promise<void> {
   if (files.length === 0) return
   const byName = new Map(files.map((file) => [file.filename, file]))
   await db.transaction('rw', db.media, async () => {
-    const records = [...byName.values()].map(async ({ filename, bytes, mimeType }) => ({
-      createdAt: Date.now(),
+    const records = [...byName.values()].map(async ({ filename, bytes, mimeType, createdAt }) => ({
+      createdAt: createdAt ?? Date.now(),
       ...(await getMediaRecord(filename)),
       filename,
       data: new Blob([bytes]),

@@ -142,6 +142,32 @@ interface LocalBookScanPlugin {
   scanBooks(): Promise<BookScanInfo & { files: ScannedBookFile[] }>
 }
 
+interface DocumentPath {
+  path: string
+  directory: 'DOCUMENTS'
+}
+
+interface FilesystemPlugin {
+  mkdir(options: DocumentPath & { recursive: boolean }): Promise<void>
+  readdir(options: DocumentPath): Promise<{ files: { name: string }[] }>
+  /** `data` is base64; each piece is decoded by itself. */
+  writeFile(options: DocumentPath & { data: string }): Promise<unknown>
+  appendFile(options: DocumentPath & { data: string }): Promise<void>
+  rename(options: { from: string; to: string; directory: 'DOCUMENTS' }): Promise<void>
+  deleteFile(options: DocumentPath): Promise<void>
+  stat(options: DocumentPath): Promise<{ size?: number; mtime?: number }>
+  getUri(options: DocumentPath): Promise<{ uri: string }>
+}
+
+interface SharePlugin {
+  share(options: {
+    title: string
+    text: string
+    url: string
+    dialogTitle: string
+  }): Promise<unknown>
+}
+
 export interface NativeBridge {
   /** True inside the phone app; every plugin below answers for itself in a browser. */
   isNative: () => boolean
@@ -157,7 +183,9 @@ export interface NativeBridge {
   browser: BrowserPlugin
   themeBridge: ThemeBridgePlugin
   appUpdate: AppUpdatePlugin
-  /** These two have no web side: ask `isNative` first. */
+  /** These four have no web side: ask `isNative` first. */
+  filesystem: FilesystemPlugin
+  share: SharePlugin
   textToSpeech: TextToSpeechPlugin
   localTts: LocalTtsPlugin
   legacyMigration: LegacyMigrationPlugin
@@ -195,6 +223,8 @@ export const nativeBridge: NativeBridge = {
       install: () => Promise.reject(new Error('NOT_NATIVE')),
     },
   }),
+  filesystem: registerPlugin<FilesystemPlugin>('Filesystem'),
+  share: registerPlugin<SharePlugin>('Share'),
   textToSpeech: registerPlugin<TextToSpeechPlugin>('TextToSpeech'),
   localTts: registerPlugin<LocalTtsPlugin>('LocalTts'),
   legacyMigration: registerPlugin<LegacyMigrationPlugin>('LegacyMigration', {

@@ -4,14 +4,17 @@ import { OVERDUE_REDISTRIBUTION_KEY } from '../db/study/dailyQueue'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import { loadReaderFullscreen } from '../reader/look/readerFullscreen'
 import { loadLookupPreferences } from '../reader/lookupPreferences'
+import { useBackupFiles } from './backup/useBackupFiles'
 import { loadDailyCap } from './study/dailyCap'
 
-export type SettingsHubData = Awaited<ReturnType<typeof readHubData>>
+export type SettingsHubData = Awaited<ReturnType<typeof readHubData>> & { backupCount: number }
 
 /** The summaries of the hub's rows, null until first read. They follow the database by themselves. */
 export function useSettingsHubData(isCurrent: boolean): SettingsHubData | null {
-  // The backup folder announces no changes, so every return to the hub reads again.
-  return useLiveStoreQuery(readHubData, [isCurrent], null)
+  const stored = useLiveStoreQuery(readHubData, [], null)
+  // The backup folder announces no changes, so every return to the hub lists it again.
+  const { files } = useBackupFiles(isCurrent)
+  return stored && { ...stored, backupCount: files?.length ?? 0 }
 }
 
 async function readHubData() {
@@ -29,7 +32,6 @@ async function readHubData() {
     readerFs,
     lookupScope: lookup.exampleScope,
     panelPlacement: lookup.placement,
-    backupCount: 0,
     trashCount,
   }
 }

@@ -7,6 +7,8 @@ export interface BuildSettings {
   featureAppToken: string
   speechAppToken: string
   aiEnabled: boolean
+  /** Written into backups. */
+  appVersion: string
   /** Where the public site lives, for links that leave the app. */
   siteOrigin: string
   /** The rights lines of the about page. */
@@ -20,6 +22,7 @@ export const buildSettings: Readonly<BuildSettings> = {
   featureAppToken: environment.VANTREL_FEATURE_APP_TOKEN ?? DUMMY_FEATURE_TOKEN,
   speechAppToken: environment.VANTREL_SPEECH_APP_TOKEN ?? DUMMY_SPEECH_TOKEN,
   aiEnabled: environment.VANTREL_AI_ENABLED !== 'false',
+  appVersion: environment.VANTREL_APP_VERSION ?? '0.1.0',
   siteOrigin: environment.VANTREL_SITE_ORIGIN ?? '',
   about: {
     developerName: environment.VANTREL_ABOUT_DEVELOPER_NAME ?? 'Vantrel',

@@ -1,7 +1,7 @@
 import { dateKey, daysBetween } from './days'
 
 /** Such as "3月5日". */
-function monthAndDay(date: Date): string {
+export function monthAndDay(date: Date): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`
 }
 

@@ -1,4 +1,5 @@
 import { db, getSetting, setSetting } from '../db/database'
+import { onBackupRestored } from '../db/restoreEvent'
 import { parseJson, parseJsonRecord } from '../utils/json'
 
 /** What is known from the vocabulary test that was taken last. */
@@ -42,6 +43,9 @@ export async function readVocabTestLatest(): Promise<VocabTestRecord | null> {
 }
 
 let estimate: number | null | undefined
+onBackupRestored(() => {
+  estimate = undefined
+})
 
 /** The size of the user's vocabulary by the latest test; null before the first one. */
 export async function loadVocabEstimate(): Promise<number | null> {

@@ -1,4 +1,5 @@
 import { dateKey } from '../days'
+import { onBackupRestored } from '../restoreEvent'
 import { db } from '../schema'
 
 /** A stretch of reading within one hour. */
@@ -14,6 +15,9 @@ export interface ReadingTimeEntry extends HourSlice {
 }
 
 let readingDataVersion = 0
+onBackupRestored(() => {
+  readingDataVersion++
+})
 
 /** Grows with every stored reading time, so that statistics know when they are out of date. */
 export function getReadingDataVersion(): number {

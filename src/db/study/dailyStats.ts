@@ -1,4 +1,5 @@
 import { addDays, dateKey, startOfDay } from '../days'
+import { onBackupRestored } from '../restoreEvent'
 import { type Card, CardType, db, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
 import {
   type DailySnapshot,
@@ -58,6 +59,9 @@ export function computeDayRetention(
 }
 
 let periodCache: { day: string; periods: Record<Period, DayRetention> } | undefined
+onBackupRestored(() => {
+  periodCache = undefined
+})
 
 /** Retention of today and of periods that end yesterday; those are worked out once a day. */
 export async function getRetentionStats(): Promise<RetentionStats> {

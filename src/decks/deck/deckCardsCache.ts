@@ -1,4 +1,5 @@
 import { type Card, type CardPage, getCardsByDeckPaginated } from '../../db/database'
+import { onBackupRestored } from '../../db/restoreEvent'
 
 export interface DeckCardsPageEntry extends CardPage {
   timestamp: number
@@ -10,6 +11,9 @@ const DECK_CARDS_MAX_DECKS = 3
 
 /** The first page of recently opened decks, oldest first, so that a deck page paints at once. */
 const deckCardsCache = new Map<number, DeckCardsPageEntry>()
+onBackupRestored(() => {
+  deckCardsCache.clear()
+})
 
 export async function prefetchDeckCards(deckId: number): Promise<Card[]> {
   const cached = peekDeckCards(deckId)

@@ -16,7 +16,7 @@ export interface ThemeState {
 }
 
 /** The script in the page head reads the same key before anything else loads. */
-const THEME_KEY = 'vesk_theme'
+export const THEME_KEY = 'vesk_theme'
 
 let state: ThemeState = { mode: readStoredTheme(), systemDark: readSystemDark() }
 let watching = false

@@ -72,12 +72,20 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     load: async () =>
       (await import('../../reader/listen/onDevice/TtsModelSettingsPage')).TtsModelSettingsPage,
   },
-  { path: '/settings/data', title: '数据与备份' },
+  {
+    path: '/settings/data',
+    load: async () =>
+      (await import('../../settings/backup/screens/DataSettingsPage')).DataSettingsPage,
+  },
   {
     path: '/settings/about',
     load: async () => (await import('../../settings/about/AboutPage')).AboutPage,
   },
-  { path: '/settings/backups', title: '本地备份' },
+  {
+    path: '/settings/backups',
+    load: async () =>
+      (await import('../../settings/backup/screens/LocalBackupsPage')).LocalBackupsPage,
+  },
   {
     path: '/settings/trash',
     load: async () => (await import('../../library/trash/TrashScreen')).TrashScreen,

@@ -1,4 +1,5 @@
 import { buildScopeIndex, dateKey, db, getDecks, isCardDue } from '../../db/database'
+import { onBackupRestored } from '../../db/restoreEvent'
 import { type Card, CardType } from '../../db/schema'
 import { isLearningCard } from '../queueOrder'
 import { type NewCardFeed, reindexFeed } from './newCardFeed'
@@ -17,6 +18,9 @@ interface StudySessionSnapshot {
 
 /** Lives as long as the page; the next start of the same scope on the same day takes it. */
 let studySessionSnapshot: StudySessionSnapshot | null = null
+onBackupRestored(() => {
+  studySessionSnapshot = null
+})
 
 export function storeSnapshot(session: StudySession, scopeKey: string): void {
   const { orderedBookIds, newCardBookId, newCardCursor, newCardIndex } = session.feed

@@ -1,4 +1,5 @@
 import { db, getSetting } from '../../../db/database'
+import { onBackupRestored } from '../../../db/restoreEvent'
 import { type LocalModelStatus, nativeBridge } from '../../../platform/nativeBridge'
 import { createEmitter } from '../../../utils/store'
 
@@ -42,6 +43,9 @@ const LOCAL_TTS_SETTING_KEYS = {
 }
 
 let settingsInForce = DEFAULT_LOCAL_TTS_SETTINGS
+onBackupRestored(() => {
+  loadLocalTtsSettings().then(applyLocalTtsSettings, () => {})
+})
 /** Empty until the plugin has been asked, and always outside the Android app. */
 let installedLocalModels: readonly LocalModelId[] = []
 const changes = createEmitter()

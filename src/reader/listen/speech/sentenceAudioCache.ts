@@ -7,6 +7,7 @@ import {
   sumMediaBytesByPrefix,
   touchMediaAccess,
 } from '../../../db/database'
+import { onBackupRestored } from '../../../db/restoreEvent'
 import { singleFlight } from '../../../utils/async'
 import { fnv1a } from '../../../utils/coverHue'
 import { type CloudVoice, isSignInRefusal, synthesizeCloudSentence } from './cloudSpeech'
@@ -19,6 +20,9 @@ const CACHE_TOTAL_WRITE_INTERVAL_MS = 30_000
 
 /** The size of all cached sentences: an estimate that spares a recount for each new one. */
 let total: { bytes: number; writtenAt: number } | undefined
+onBackupRestored(() => {
+  total = undefined
+})
 
 /**
  * The URL of a sentence's audio, fetched and stored first when it is new. Null when it cannot be

@@ -1,0 +1,435 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { makeCard } from '../../../../tests/fixtures/card'
+import { buildCardPack } from '../../../../tests/fixtures/cardPack'
+import { everyTable, withNamesForIds } from '../../../../tests/fixtures/everyTable'
+import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import {
+  type Book,
+  CardType,
+  db,
+  getSetting,
+  rebuildBookShelf,
+  savePackage,
+  setSetting,
+  storeMedia,
+  trashBook,
+} from '../../../db/database'
+import { importApkg } from '../../../decks/pack/importApkg'
+import { buildBackupArchive } from '../backupExport'
+import { readBackupFile } from '../restore/readBackupFile'
+import { restoreBackup } from '../restore/restoreBackup'
+import { findTrashedBackupBooks } from '../restore/restoreBooks'
+import type { RestoreProgress } from '../restore/restoreSteps'
+
+const FILE_TABLES = ['books', 'bookShelf', 'media', 'packages']
+
+const wipe = () => Promise.all(db.tables.map((table) => table.clear()))
+const restore = async (file: Blob, options?: Parameters<typeof restoreBackup>[1]) =>
+  restoreBackup(await readBackupFile(file), options)
+const exportFile = async () => (await buildBackupArchive()).blob
+
+function addBook(filename: string, fields: Partial<Book> = {}): Promise<number> {
+  const text = `text of ${filename}`
+  const cover = { coverUrl: '', coverThumbnail: '' }
+  const file = { filename, data: new Blob([text]), size: text.length, format: 'txt' } as const
+  return db.books.add({ title: '灯塔', author: 'A', addedAt: 1, ...cover, ...file, ...fields })
+}
+
+async function fillEveryTable(base?: number): Promise<number> {
+  const bookId = await addBook('灯塔.txt')
+  for (const [name, rows] of Object.entries(everyTable(bookId, base)))
+    await db.table(name).bulkPut(rows)
+  await storeMedia('发音/a b.mp3', Uint8Array.of(1, 2), 'audio/mpeg', 42)
+  await rebuildBookShelf()
+  return bookId
+}
+
+async function addPack(): Promise<void> {
+  const notes = ['cat', 'owl'].map((guid) => ({ guid, fields: [guid, '动物'], decks: ['Animals'] }))
+  const templates = [{ front: '{{Word}}', back: '{{Meaning}}' }]
+  const pack = new Blob([await buildCardPack({ fields: ['Word', 'Meaning'], templates, notes })])
+  await importApkg(pack)
+  await savePackage('动物.apkg', pack, ['Animals'], 7)
+}
+
+/** Every row of every table, files as their text. */
+async function dump(): Promise<Record<string, Record<string, unknown>[]>> {
+  const tables = db.tables.map(async (table) => {
+    const rows = (await table.toArray()).map(async (row) =>
+      row.data ? { ...row, data: await new Blob([row.data]).text() } : row,
+    )
+    return [table.name, await Promise.all(rows)]
+  })
+  return Object.fromEntries(await Promise.all(tables))
+}
+
+/** Texts are stored as they are, anything else as JSON. */
+function zipOf(entries: Record<string, unknown>): Blob {
+  const files = Object.entries(entries).map(([name, content]) => [
+    name,
+    strToU8(typeof content === 'string' ? content : JSON.stringify(content)),
+  ])
+  return new Blob([zipSync(Object.fromEntries(files), { level: 0 })])
+}
+
+const MANIFEST = { 'manifest.json': { format: 'nuvik-backup' } }
+const backupOf = (state: unknown) => zipOf({ ...MANIFEST, 'state.json': state })
+
+function failWrites(table: string): void {
+  vi.spyOn(console, 'trace').mockImplementation(() => {})
+  for (const method of ['add', 'put'] as const) {
+    const write = IDBObjectStore.prototype[method]
+    vi.spyOn(IDBObjectStore.prototype, method).mockImplementation(function (
+      this: IDBObjectStore,
+      ...args
+    ) {
+      if (this.name === table) throw new Error('disk full')
+      return write.apply(this, args)
+    })
+  }
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  await wipe()
+})
+afterEach(() => vi.restoreAllMocks())
+
+test('every table comes back on an empty device, and a second restore changes nothing', async () => {
+  await addPack()
+  await fillEveryTable(10_000)
+  const cat = await db.cards.get({ guid: 'cat#0' })
+  await db.cards.update(cat!.id, { deckId: 10_001, front: 'my cat', type: CardType.Review })
+  await db.cards.where({ guid: 'owl#0' }).modify({ randomOrder: 0 })
+  localStorage.vesk_theme = 'system'
+  const before = await dump()
+  expect(Object.keys(before).filter((name) => before[name]!.length === 0)).toEqual([])
+  const file = await exportFile()
+
+  await wipe()
+  localStorage.clear()
+  const reports: RestoreProgress[] = []
+  await restore(file, { onProgress: (progress) => reports.push(progress) })
+  const after = await dump()
+  expect(withNamesForIds(after)).toEqual(withNamesForIds(before))
+  expect(localStorage.vesk_theme).toBe('system')
+  const percents = reports.map(({ current }) => current)
+  expect(percents).toEqual(percents.toSorted((a, b) => a - b))
+  expect(reports.at(-1)).toMatchObject({ stage: 'done', message: '导入完成' })
+
+  expect(await restore(file)).toMatchObject({ insertedCards: 0, insertedRevlogs: 0 })
+  expect(withNamesForIds(await dump())).toEqual(withNamesForIds(after))
+})
+
+test('any ZIP reader finds the entries, without trashed books and empty media', async () => {
+  const bookId = await fillEveryTable()
+  await trashBook(await addBook('trashed.txt'))
+  await addBook('journal.txt', { source: 'journal' })
+  await storeMedia('empty.mp3', new Blob([]), 'audio/mpeg')
+  await db.revlogs.bulkAdd(
+    Array.from({ length: 4100 }, (_, reviewAt) => ({
+      cardId: 9,
+      ease: 3,
+      interval: 1,
+      lastInterval: 1,
+      easeFactor: 2,
+      reviewAt,
+    })),
+  )
+  const entries = unzipSync(new Uint8Array(await (await exportFile()).arrayBuffer()))
+  expect(Object.keys(entries)).toEqual([
+    'media/发音/a b.mp3',
+    `books/${bookId}__灯塔.txt`,
+    'manifest.json',
+    'state.json',
+  ])
+  const state = JSON.parse(strFromU8(entries['state.json']!))
+  expect(Object.keys(state)).toHaveLength(26)
+  expect(state.revlogs).toHaveLength(4102)
+  expect(state.revlogs[0].cardKey).toBe('2025-03-07::lantern')
+  expect(state.revlogs.at(-1)).toMatchObject({ cardGuid: '', cardKey: '::', cardOldId: 9 })
+})
+
+test('odd and repeated file names survive', async () => {
+  const names = [
+    '../up.mp3',
+    ' spaced.mp3 ',
+    'back\\slash.mp3',
+    '__proto__',
+    'twice.mp3',
+    'Twice.mp3',
+  ]
+  for (const name of names) await storeMedia(name, new Blob([name]), 'audio/mpeg')
+  await db.media.add({
+    filename: 'twice.mp3',
+    data: new Blob(['unused']),
+    mimeType: '',
+    createdAt: 1,
+  })
+  const file = await exportFile()
+  await wipe()
+  await restore(file)
+  expect((await dump()).media).toMatchObject(names.map((name) => ({ filename: name, data: name })))
+})
+
+test('a used device keeps its own records, also under the ids of the backup', async () => {
+  await fillEveryTable()
+  for (const key of ['mdict_dicts', 'session_2025-03-07', 'tts_sentence_cache_bytes'])
+    await setSetting(key, 'theirs')
+  const file = await exportFile()
+
+  await wipe()
+  const { articleJudgments } = everyTable(1)
+  await db.table('articleJudgments').add({ ...articleJudgments[0], lemma: 'own' })
+  await db.decks.add({ id: 101, name: '灯塔::2025-03-07', description: 'mine', createdAt: 9 })
+  await db.cards.bulkAdd([
+    makeCard({ id: 103, deckId: 101, front: 'own', type: CardType.Review }),
+    makeCard({ id: 104, deckId: 101, front: 'lantern', notes: 'mine' }),
+  ])
+  const bookId = await addBook('my copy.txt')
+  await db.stagedWords.add({
+    ...makeSavedWord({ word: 'lantern', bookId, exampleSentence: ' they RUN home. ' }),
+    id: 105,
+    createdAt: 1,
+  })
+  await setSetting('mdict_dicts', 'mine')
+  await setSetting('tts_sentence_cache_bytes', '5')
+  const own = await dump()
+
+  expect(await restore(file)).toMatchObject({ updatedCards: 1, insertedCards: 0, importedBooks: 1 })
+  const merged = await dump()
+  for (const name of ['decks', 'books', 'cards', 'stagedWords', 'articleJudgments']) {
+    expect(merged[name]![0]).toEqual(own[name]![0])
+  }
+  expect(merged).toMatchObject({
+    books: [{}],
+    cards: [{}, { stability: 4.5, notes: 'mine' }],
+    revlogs: [{ cardId: 104 }, { cardId: 104 }],
+    epubHighlights: [{ bookId }],
+    wordLinkItems: [{ stagedWordId: 105 }],
+    articles: [{ cardMap: { lantern: 104 } }],
+    articleJudgments: [{}, { cardId: 104 }],
+  })
+  const keys = ['mdict_dicts', 'session_2025-03-07', 'tts_sentence_cache_bytes', 'selected_deck_id']
+  expect(await Promise.all(keys.map(getSetting))).toEqual(['mine', null, null, '101'])
+})
+
+test('namesakes stay apart and repeats become one, however often they are restored', async () => {
+  const card = (oldId: number, deckId: number, guid = '') => ({
+    oldId,
+    deckId,
+    guid,
+    deckName: '',
+    front: 'run',
+  })
+  const word = (id: number) => ({ ...makeSavedWord({ bookId: -1 }), id })
+  const file = backupOf({
+    decks: [1, 2].map((id) => ({ id, name: 'Same', createdAt: id })),
+    cardSchedule: [
+      card(1, 1, 'a'),
+      card(2, 1, 'b'),
+      card(3, 1),
+      card(4, 1),
+      card(5, 2),
+      card(6, 99),
+    ],
+    stagedWords: [word(1), word(2), { ...word(3), bookId: 77 }],
+    wordNoteItems: [1, 2, 3].map((id) => ({
+      stagedWordId: id,
+      content: `note ${id}`,
+      updatedAt: id,
+    })),
+    articles: [{ dateKey: '2025-01-01', bookId: 77, cardMap: { gone: 77 } }],
+    articleJudgments: [{ id: 1, dateKey: '2025-01-01', lemma: 'gone', cardId: 77 }],
+    settings: [
+      { key: 'selected_deck_id', value: '99' },
+      { key: 'new_card_deck_order', value: '{}' },
+      { key: 'odd', value: {} },
+    ],
+  })
+  expect(await restore(file)).toMatchObject({ insertedCards: 5, skippedCards: 1 })
+  const first = await dump()
+  expect(first).toMatchObject({
+    decks: [{ name: 'Same' }, { name: 'Same' }, { name: '未命名牌组' }],
+    stagedWords: [{ bookId: -1 }],
+    wordNoteItems: [{ content: 'note 2' }],
+    settings: [{ value: '[]' }, { value: '' }],
+  })
+  expect(first.articles).toEqual([{ dateKey: '2025-01-01', cardMap: {} }])
+  expect(first.articleJudgments).toEqual([
+    { id: expect.any(Number), dateKey: '2025-01-01', lemma: 'gone', noCard: 1 },
+  ])
+  await restore(file)
+  expect(await dump()).toEqual(first)
+})
+
+test('books of one title find their own copies, and a dropped file comes back', async () => {
+  const names = ['first.txt', 'second.txt', 'article-2025-01-01.txt']
+  for (const name of names) await addBook(name)
+  const file = await exportFile()
+
+  await wipe()
+  await addBook('article-2025-01-13.txt', { source: 'article' })
+  const trashed = await addBook('second.txt')
+  await trashBook(trashed, { dropFile: true })
+  const backup = await readBackupFile(file)
+  expect(await findTrashedBackupBooks(backup.manifest)).toMatchObject([{ id: trashed }])
+  await restoreBackup(backup, { restoreTrashedIds: [trashed] })
+  const { books, bookShelf } = await dump()
+  expect(books!.map(({ data }) => data)).toEqual(
+    ['article-2025-01-13.txt', names[1], names[0], names[2]].map((name) => `text of ${name}`),
+  )
+  expect(bookShelf!.map(({ deletedAt }) => deletedAt)).toEqual([0, 0, 0])
+})
+
+test.each([
+  'decks',
+  'packages',
+  'books',
+  'media',
+  'cards',
+  'revlogs',
+  'settings',
+  'pageCache',
+  'stagedWords',
+  'articleJudgments',
+])('a failing write to %s leaves the study state alone, and a retry completes', async (table) => {
+  await savePackage(
+    'empty.apkg',
+    new Blob([await buildCardPack({ fields: ['F'], templates: [], notes: [] })]),
+    ['Empty'],
+  )
+  await fillEveryTable()
+  const complete = withNamesForIds(await dump())
+  const file = await exportFile()
+  await wipe()
+  await db.table('pageCache').add({ id: 'mine' })
+  await setSetting('selected_deck_id', '')
+  localStorage.vesk_theme = 'light'
+  const studyState = async () =>
+    Object.entries(await dump()).filter(([name]) => ![...FILE_TABLES, 'decks'].includes(name))
+  const before = await studyState()
+
+  failWrites(table)
+  const onProgress = vi.fn()
+  await expect(restore(file, { onProgress })).rejects.toThrow('disk full')
+  expect(onProgress.mock.lastCall).toMatchObject([
+    { stage: 'error', message: expect.stringMatching(/^导入失败: /) },
+  ])
+  expect(await studyState()).toEqual(before)
+  expect(localStorage.vesk_theme).toBe('light')
+
+  vi.restoreAllMocks()
+  await restore(file)
+  expect(withNamesForIds(await dump())).toEqual(complete)
+})
+
+test('a retry still moves the pack cards that the failed attempt brought in', async () => {
+  await addPack()
+  const deckId = await db.decks.add({ name: 'Mine', description: '', createdAt: 1 })
+  await db.cards.toCollection().modify({ deckId, front: 'edited' })
+  await setSetting('any', 'value')
+  const file = await exportFile()
+  await wipe()
+  failWrites('settings')
+  await expect(restore(file)).rejects.toThrow('disk full')
+  vi.restoreAllMocks()
+  await restore(file)
+  expect(withNamesForIds(await dump()).cards).toMatchObject(
+    Array(2).fill({ deckId: 'Mine', front: 'edited' }),
+  )
+
+  await db.cards.toCollection().modify({ front: 'edited again' })
+  await restore(file)
+  expect(await db.cards.toArray()).toMatchObject(Array(2).fill({ front: 'edited again' }))
+})
+
+async function withFlippedByte(): Promise<Blob> {
+  const file = zipOf({
+    ...MANIFEST,
+    'state.json': { decks: [{ id: 1, name: 'New' }] },
+    'books/a.txt': 'book',
+    'media/a.mp3': '~~~~',
+  })
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  bytes[strFromU8(bytes, true).indexOf('~~~~')] = 0
+  return new Blob([bytes])
+}
+
+test.each<[string, () => Blob | Promise<Blob>, string]>([
+  ['no archive', () => new Blob(['hello']), '不完整或已损坏'],
+  ['a cut file', async () => (await exportFile()).slice(0, -200), '不完整或已损坏'],
+  ['a flipped byte in the last file', withFlippedByte, '已损坏（media/a.mp3）'],
+  ['a book', () => zipOf({ mimetype: 'epub' }), '缺少 manifest.json'],
+  ['no state', () => zipOf(MANIFEST), '备份文件缺少 state.json'],
+  ['another app', () => zipOf({ 'manifest.json': { app: 'Other' } }), '检测到: Other'],
+  ['an empty manifest', () => zipOf({ 'manifest.json': 'null' }), '检测到: 未知'],
+  ['broken JSON', () => backupOf('{"decks":['), '已损坏（state.json）'],
+  ['rows that are none', () => backupOf({ revlogs: [null] }), '已损坏（revlogs）'],
+  [
+    'a front that is no text',
+    () => backupOf({ cardSchedule: [{ front: {} }] }),
+    '已损坏（cardSchedule）',
+  ],
+  [
+    'a broken legacy list',
+    () => zipOf({ 'manifest.json': { app: 'Nuvik' }, 'packages.json': '[' }),
+    '已损坏（packages.json）',
+  ],
+])('%s ends in a plain message and changes nothing', async (_, makeFile, message) => {
+  await fillEveryTable()
+  const before = await dump()
+  await expect(restore(await makeFile())).rejects.toThrow(message)
+  expect(await dump()).toEqual(before)
+})
+
+test('an empty backup changes no record', async () => {
+  const file = await exportFile()
+  await fillEveryTable()
+  const before = await dump()
+  await restore(file)
+  expect(await dump()).toEqual(before)
+})
+
+test('a second restore is refused while one runs', async () => {
+  const backup = await readBackupFile(backupOf({}))
+  const running = restoreBackup(backup)
+  await expect(restoreBackup(backup)).rejects.toThrow('已有恢复任务在进行中')
+  await running
+})
+
+test('a legacy backup replaces its tables as a whole or not at all', async () => {
+  const cards = Array.from({ length: 450 }, (_, at) => makeCard({ id: at + 1, randomOrder: at }))
+  const file = zipOf({
+    'manifest.json': { app: 'Nuvik' },
+    'decks.json': [{ id: 1, name: 'Old' }],
+    'cards.json': cards,
+    'books.json': [{ title: 'Emma', author: '', filename: 'emma.epub', addedAt: 1 }],
+    'books/emma.epub': 'bytes',
+    'packages.json': [{ filename: 'lost.apkg' }],
+  })
+  await fillEveryTable()
+  const before = await dump()
+  failWrites('packages')
+  await expect(restore(file)).rejects.toThrow('disk full')
+  expect(await dump()).toEqual(before)
+
+  vi.restoreAllMocks()
+  const onProgress = vi.fn()
+  await restore(file, { onProgress })
+  expect(await dump()).toMatchObject({
+    decks: [{ id: 1, name: 'Old' }],
+    cards,
+    revlogs: [],
+    media: [],
+    books: [{ data: 'bytes' }],
+    bookShelf: [{ title: 'Emma' }],
+    packages: [{ data: '' }],
+  })
+  expect(onProgress.mock.calls.slice(-2).map(([{ message }]) => message)).toEqual([
+    '正在导入… (453/453)',
+    '导入完成',
+  ])
+  expect(localStorage.vesk_theme).toBe('dark')
+})

@@ -1,0 +1,94 @@
+import { type Book, db, isTrashed, type NewRecord, restoreBook } from '../../../db/database'
+import { bookFormatFromFileName } from '../../../library/import/bookFiles'
+import { type BackupBookEntry, type BackupContents, pickFields } from '../backupFormat'
+import type { ReportStep } from './restoreSteps'
+import type { UnpackedFiles } from './unpackFolders'
+
+type BookInfo = Partial<BackupBookEntry> & Pick<BackupBookEntry, 'filename'>
+
+/** Daily articles repeat their titles; only the date in the file name tells them apart. */
+const ARTICLE_FILE = /^article-\d{4}-\d{2}-\d{2}\.txt$/
+
+/** The books in the trash that a restore would take for books of the backup. */
+export async function findTrashedBackupBooks({ sourceBooks }: BackupContents): Promise<Book[]> {
+  return [...(await matchBooks(sourceBooks)).values()].filter(isTrashed)
+}
+
+/** Adds the books that the device lacks; resolves with every book's id here by its entry name. */
+export async function restoreBooks(
+  files: UnpackedFiles,
+  listed: BackupBookEntry[],
+  restoreTrashedIds: number[],
+  report: ReportStep,
+): Promise<Map<string, number>> {
+  const infos = new Map(listed.map((info) => [info.entryName || info.filename, info]))
+  const books = [...files.keys()].map((entryName) => {
+    const info = infos.get(entryName)
+    return { ...info, entryName, filename: info?.filename || entryName }
+  })
+  const matches = await matchBooks(books)
+  const ids = new Map<string, number>()
+  for (const book of books) {
+    const data = files.get(book.entryName)!
+    const match = matches.get(book)
+    if (match && isTrashed(match) && restoreTrashedIds.includes(match.id)) {
+      await restoreBook(match.id, match.fileDropped ? data : undefined)
+    }
+    ids.set(book.entryName, match?.id ?? (await db.books.add(newBook(book, data))))
+    files.delete(book.entryName)
+    report(
+      25 + Math.round((25 * ids.size) / books.length),
+      `Step 2/3: 电子书 ${ids.size}/${books.length}`,
+    )
+  }
+  return ids
+}
+
+/** Pairs books by title and author, each book of the device at most once. */
+async function matchBooks(wanted: BookInfo[]): Promise<Map<BookInfo, Book>> {
+  const stored = await db.books.toArray()
+  const unclaimed = new Set([...stored.filter((book) => !isTrashed(book)), ...stored])
+  const matches = new Map<BookInfo, Book>()
+  // Equal file names go first, or an earlier namesake would claim a later book's own copy.
+  for (const fits of [haveSameFileName, areOrdinaryBooks]) {
+    for (const info of wanted.filter((info) => !matches.has(info))) {
+      const match = [...unclaimed].find(
+        (book) =>
+          book.title === titleOf(info) && book.author === (info.author ?? '') && fits(info, book),
+      )
+      if (!match) continue
+      matches.set(info, match)
+      unclaimed.delete(match)
+    }
+  }
+  return matches
+}
+
+function haveSameFileName(a: BookInfo, b: BookInfo): boolean {
+  return a.filename === b.filename
+}
+
+function areOrdinaryBooks(...books: BookInfo[]): boolean {
+  return !books.some(({ filename }) => ARTICLE_FILE.test(filename))
+}
+
+function titleOf({ title, filename }: BookInfo): string {
+  return title || filename
+}
+
+function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
+  const formatByName = bookFormatFromFileName(info.filename) ?? 'epub'
+  return {
+    title: titleOf(info),
+    author: info.author ?? '',
+    coverUrl: info.coverUrl ?? '',
+    coverThumbnail: info.coverThumbnail ?? '',
+    filename: info.filename,
+    data,
+    size: info.size && info.size > 0 ? info.size : data.size,
+    addedAt: info.addedAt ?? Date.now(),
+    // A PDF is stored as its recognised text.
+    format: info.format ?? (formatByName === 'pdf' ? 'txt' : formatByName),
+    ...pickFields(info, ['encoding', 'txtFoldStyle', 'lastOpenedAt']),
+  }
+}

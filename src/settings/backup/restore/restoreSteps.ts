@@ -1,0 +1,65 @@
+import type { Table } from 'dexie'
+
+export interface RestoreProgress {
+  stage: 'parsing' | 'importing' | 'done' | 'error'
+  current: number
+  total: number
+  message: string
+}
+
+export interface RestoreResult {
+  importedPackages: number
+  importedBooks: number
+  updatedCards: number
+  insertedCards: number
+  skippedCards: number
+  insertedRevlogs: number
+}
+
+export type RestoreListener = (progress: RestoreProgress) => void
+
+export type ReportStep = (percent: number, message: string) => void
+
+/** An id on the device that wrote the backup → the id of the same record here. */
+export type IdMap = ReadonlyMap<number, number>
+
+export const RESTORE_CHUNK_SIZE = 200
+
+/**
+ * Writes rows in chunks; the page paints while the database works on one. Even an empty list is
+ * written once, because Dexie loses its transaction over awaited calls that make no query.
+ */
+export async function writeInChunks<Row>(
+  rows: Row[],
+  write: (chunk: Row[]) => Promise<unknown>,
+  onWritten?: (done: number) => void,
+): Promise<void> {
+  let done = 0
+  do {
+    const chunk = rows.slice(done, done + RESTORE_CHUNK_SIZE)
+    await write(chunk)
+    done += chunk.length
+    if (done > 0) onWritten?.(done)
+  } while (done < rows.length)
+}
+
+/** Resolves with the keys that the rows got, in their order. */
+export async function addInChunks<Row, Key, NewRow>(
+  table: Table<Row, Key, NewRow>,
+  rows: NewRow[],
+  onWritten?: (done: number) => void,
+): Promise<Key[]> {
+  const keys: Key[] = []
+  const add = async (chunk: NewRow[]) =>
+    keys.push(...(await table.bulkAdd(chunk, { allKeys: true })))
+  await writeInChunks(rows, add, onWritten)
+  return keys
+}
+
+export async function replaceRows<Row, Key, NewRow>(
+  table: Table<Row, Key, NewRow>,
+  rows: NewRow[],
+): Promise<void> {
+  await table.clear()
+  await addInChunks(table, rows)
+}

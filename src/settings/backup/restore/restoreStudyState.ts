@@ -1,0 +1,74 @@
+import { DICTIONARY_BOOK_ID, db, reindexNewCardOrder } from '../../../db/database'
+import { type BackupState, STORED_TABLES } from '../backupFormat'
+import { restoreCards, restoreReviews } from './restoreCards'
+import { restoreArticles, restoreReading, restoreVocabulary, restoreWords } from './restoreRecords'
+import { restoreSettings, restoreTheme } from './restoreSettings'
+import { type IdMap, type ReportStep, type RestoreResult, replaceRows } from './restoreSteps'
+
+/** What the earlier stages of the restore found out. */
+interface RestoredSoFar {
+  deckIds: IdMap
+  bookIdsByEntry: ReadonlyMap<string, number>
+  /** Cards with a higher id were made by this restore, from the backup's packs. */
+  lastOwnCardId: number
+}
+
+type StudyCounts = Omit<RestoreResult, 'importedPackages' | 'importedBooks'>
+
+/**
+ * Merges cards, reviews, settings and all other records in one transaction. The database itself
+ * rolls it back, also when the disk is full or the app is killed, and no screen sees half of it.
+ * Nothing in it may wait for anything but the database.
+ */
+export async function restoreStudyStateWithRollback(
+  state: BackupState,
+  soFar: RestoredSoFar,
+  report: ReportStep,
+): Promise<StudyCounts> {
+  const tables = [...STORED_TABLES, 'cards', 'revlogs', 'books']
+  const counts = await db.transaction('rw', tables, async () =>
+    restoreStudyState(state, soFar, report),
+  )
+  restoreTheme(state.localStorage.vesk_theme)
+  report(100, '状态恢复完成')
+  return counts
+}
+
+async function restoreStudyState(
+  state: BackupState,
+  { deckIds, bookIdsByEntry, lastOwnCardId }: RestoredSoFar,
+  report: ReportStep,
+): Promise<StudyCounts> {
+  report(68, '构建卡片索引…')
+  const { index, counts } = await restoreCards(state.cardSchedule, deckIds, lastOwnCardId, report)
+
+  report(85, '恢复复习记录…')
+  const insertedRevlogs = await restoreReviews(state.revlogs, index, report)
+
+  report(92, '恢复设置…')
+  await reindexNewCardOrder()
+  await restoreSettings(state.settings, deckIds)
+
+  report(95, '恢复页面缓存…')
+  if (state.pageCache.length > 0) await replaceRows(db.pageCache, state.pageCache)
+
+  report(97, '恢复阅读进度…')
+  const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
+  await restoreReading(state, bookIds)
+  await restoreWords(state, bookIds, index.byOldId)
+  await restoreVocabulary(state)
+  await restoreArticles(state, bookIds, index.byOldId)
+  return { ...counts, insertedRevlogs }
+}
+
+function translateBookIds(
+  entryNames: BackupState['bookIdMap'],
+  bookIdsByEntry: ReadonlyMap<string, number>,
+): IdMap {
+  const bookIds = new Map([[DICTIONARY_BOOK_ID, DICTIONARY_BOOK_ID]])
+  for (const [oldId, entryName] of Object.entries(entryNames)) {
+    const id = bookIdsByEntry.get(entryName)
+    if (id !== undefined) bookIds.set(Number(oldId), id)
+  }
+  return bookIds
+}

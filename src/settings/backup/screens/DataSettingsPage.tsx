@@ -1,0 +1,83 @@
+import { countTrashed } from '../../../db/database'
+import { nativeBridge } from '../../../platform/nativeBridge'
+import { useBackTarget } from '../../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../../platform/navigation/routeStore'
+import { ROUTES } from '../../../platform/navigation/routes'
+import { useLiveStoreQuery } from '../../../platform/useLiveStoreQuery'
+import { Banner } from '../../../ui/controls/Banner'
+import { Button } from '../../../ui/controls/Button'
+import { SettingsGroup, SettingsRow } from '../../../ui/controls/SettingsRow'
+import { useFilePicker } from '../../../ui/controls/useFilePicker'
+import { SkeletonGate } from '../../../ui/skeletons/SkeletonGate'
+import { SettingsPageSkeleton } from '../../../ui/skeletons/settings'
+import { formatByteSize } from '../../../utils/byteSize'
+import { SettingsPage } from '../../SettingsPage'
+import { BACKUP_EXTENSION } from '../backupFormat'
+import { useBackupFiles } from '../useBackupFiles'
+import { AudioCacheRow } from './AudioCacheRow'
+import { ExportRow } from './ExportRow'
+import { RestoreDialog } from './RestoreDialog'
+import { useBackupBanner } from './useBackupBanner'
+import { useFileRestore } from './useFileRestore'
+import './backupScreens.css'
+
+const CACHE_BANNER_MS = 2600
+
+export function DataSettingsPage() {
+  useBackTarget()
+  const { files } = useBackupFiles()
+  const trashCount = useLiveStoreQuery(countTrashed, [], 0)
+  const banner = useBackupBanner(({ fileSize }) => `备份已完成（${formatByteSize(fileSize)}）`)
+  const { flow, openFile } = useFileRestore()
+  const picker = useFilePicker({ accept: BACKUP_EXTENSION, onPick: ([file]) => openFile(file) })
+
+  return (
+    <SettingsPage title="数据与备份" back={ROUTES.settings}>
+      <SkeletonGate
+        route
+        silent
+        ready={files !== null}
+        skeleton={<SettingsPageSkeleton rows={4} />}
+      >
+        {banner.text && <Banner tone="ok">{banner.text}</Banner>}
+        <SettingsGroup label="备份">
+          <ExportRow />
+          {nativeBridge.isNative() && (
+            <SettingsRow
+              icon="folder"
+              title="本地备份"
+              sub={`${files?.length ?? 0} 个文件`}
+              chevron
+              onClick={() => navigateTo(ROUTES.backupList)}
+            />
+          )}
+        </SettingsGroup>
+        <SettingsGroup label="回收站">
+          <SettingsRow
+            icon="trash"
+            title="书籍回收站"
+            sub={`${trashCount} 本书`}
+            chevron
+            onClick={() => navigateTo(ROUTES.bookTrash)}
+          />
+        </SettingsGroup>
+        <SettingsGroup label="缓存">
+          <AudioCacheRow onNotice={(text) => banner.show(text, CACHE_BANNER_MS)} />
+        </SettingsGroup>
+        <SettingsGroup label="恢复">
+          <SettingsRow
+            icon="import"
+            title="恢复备份"
+            control={
+              <Button small onClick={picker.open}>
+                导入
+              </Button>
+            }
+          />
+        </SettingsGroup>
+      </SkeletonGate>
+      {picker.input}
+      <RestoreDialog flow={flow} />
+    </SettingsPage>
+  )
+}
