@@ -1,5 +1,5 @@
 import { addDays, dateKey, startOfDay } from '../utils/days'
-import { type Card, CardQueue, CardType, db, type RevlogEntry, SEC_PER_DAY } from './schema'
+import { type Card, CardQueue, CardType, type RevlogEntry, SEC_PER_DAY } from './schema'
 
 export { addDays, dateKey, startOfDay }
 
@@ -80,10 +80,4 @@ export function isMasteredRevlog(
   return MASTERED_MIN_SECS.some(
     ({ ease, interval }) => log.ease >= ease && log.interval >= interval,
   )
-}
-
-/** Decided by the last rating that was given on the card itself, not through an article. */
-export async function isCardMastered(cardId: number): Promise<boolean> {
-  const logs = db.revlogs.where('cardId').equals(cardId)
-  return isMasteredRevlog(await logs.filter(({ source }) => source !== 'article').last())
 }

@@ -68,9 +68,6 @@ const cache = createKeyedPrefetchCache({
 /** The most difficult cards; ranked anew after every review and every ten minutes. */
 export const getDifficultCardStats = cache.getFresh
 
-/** The ranking of that size as it was last made, or null. */
-export const peekDifficultCardStats = cache.peek
-
 /** The ranking, made anew while it is in view; without `enabled` only what is kept, or null. */
 export function useDifficultCards(size = 30, enabled = true): DifficultCardStat[] | null {
   return useCachedLiveValue(cache, size, enabled)

@@ -1,7 +1,3 @@
-export function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
-}
-
 export function sum(values: Iterable<number>): number {
   let total = 0
   for (const value of values) total += value

@@ -3,6 +3,7 @@ import { strToU8, zipSync } from 'fflate'
 import { loadNodeSqlite } from '../../scripts/nodeSqlite'
 import { buildCardPack, type PackContent } from '../fixtures/cardPack'
 import { pngImage } from '../fixtures/image'
+import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { chooseFile } from './steps/bookshelf'
@@ -72,6 +73,29 @@ for (const layout of ['new', 'middle', 'old'] as const) {
     await expect(page.getByRole('heading', { name: 'owl' })).toBeVisible()
   })
 }
+
+test('a handed-over pack is offered on the home, from whatever screen', async ({ page }) => {
+  const base64Data = Buffer.from(await buildCardPack(ANIMALS)).toString('base64')
+  const handOver = () =>
+    page.evaluate(
+      (detail) => window.dispatchEvent(new CustomEvent('nuvik-file-open', { detail })),
+      { base64Data, fileName: 'animals.apkg' },
+    )
+  await becomePhone(page)
+  await openImportedDecks(page)
+  await handOver()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('已通过外部应用选择:animals.apkg')
+  await expect(page).toHaveURL(/#\/$/)
+  await pressBack(page)
+  await expect(dialog).toBeHidden()
+  expect(await page.evaluate(() => window.phone.calls)).not.toContain('App.exitApp')
+
+  await handOver()
+  await button(page, '导入').click()
+  await expect(page.getByText('导入完成！共 3 张卡片')).toBeVisible()
+  await expect(dialog).toBeHidden()
+})
 
 test('what cannot be imported ends in a plain message and leaves nothing', async ({ page }) => {
   const pack = await buildCardPack(ANIMALS)

@@ -210,6 +210,19 @@ test('the board shows its moves and starts a review that rates nothing', async (
   await expect(page).toHaveURL(/#\/$/)
 })
 
+test('a card edited during a custom review is shown as saved', async ({ page }) => {
+  await becomePhone(page)
+  await openWith(page, HISTORY, '/custom-review')
+  await button(page, '编辑卡片').click()
+  await page.getByRole('textbox', { name: '笔记' }).fill('捕鲸用的')
+  await pressBack(page)
+  await button(page, '继续编辑').click()
+  await button(page, '保存').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.getByText('轻触屏幕查看释义').click()
+  await expect(page.getByText('捕鲸用的')).toBeVisible()
+})
+
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 

@@ -1,4 +1,3 @@
-import 'fake-indexeddb/auto'
 import { afterEach, expect, test } from 'vitest'
 import {
   addDays,
@@ -7,10 +6,8 @@ import {
   CardType,
   dateKey,
   dayRange,
-  db,
   formatDueTime,
   isCardDue,
-  isCardMastered,
   isDueSoon,
   isMasteredRevlog,
   sortDueCards,
@@ -90,13 +87,4 @@ test.each([
   [0, 9999, false],
 ])('ease %i with %i days: mastered %s', (ease, days, expected) => {
   expect(isMasteredRevlog({ ease, interval: days * 86400 })).toBe(expected)
-})
-
-test('a rating from an article does not take mastery away', async () => {
-  const log = { cardId: 1, lastInterval: 0, easeFactor: 2.5, reviewAt: 1 }
-  await db.revlogs.add({ ...log, ease: 5, interval: 30 * 86400 })
-  await db.revlogs.add({ ...log, ease: 0, interval: 300, source: 'article' })
-  expect(await isCardMastered(1)).toBe(true)
-  await db.revlogs.add({ ...log, ease: 0, interval: 300 })
-  expect(await isCardMastered(1)).toBe(false)
 })

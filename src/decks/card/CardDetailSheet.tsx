@@ -7,6 +7,7 @@ import { CardRenderer } from '../../study/card/CardRenderer'
 import { cardToBackDetail } from '../../study/card/cardBackData'
 import { soundNamesIn } from '../../study/card/mediaNames'
 import { useCardBackSections } from '../../study/card/useCardBackSections'
+import { isSummary } from '../../study/page/StudyFace'
 import { IconButton } from '../../ui/controls/Button'
 import { SegmentedControl } from '../../ui/controls/SegmentedControl'
 import { Sheet } from '../../ui/controls/Sheet'
@@ -135,7 +136,7 @@ function CardTabs({ card, onEdit, onDelete }: CardTabsProps) {
 
 function CardBack({ card, onEdit, onDelete }: CardTabsProps) {
   const sections = useCardBackSections()
-  const isSummaryCard = card.back.includes('nuvik-summary')
+  const isSummaryCard = isSummary(card)
   return (
     <>
       <div className="card-sheet-actions">

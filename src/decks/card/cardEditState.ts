@@ -70,16 +70,12 @@ export function flattenDictSenses(
   )
 }
 
-export const normalizeDefText = collapseLower
-
 export function indexOfDefinition(
   definitions: CardDefinition[],
   { pos, text }: Pick<CardDefinition, 'pos' | 'text'>,
 ): number {
-  const wanted = normalizeDefText(text)
-  return definitions.findIndex(
-    (other) => other.pos === pos && normalizeDefText(other.text) === wanted,
-  )
+  const wanted = collapseLower(text)
+  return definitions.findIndex((other) => other.pos === pos && collapseLower(other.text) === wanted)
 }
 
 /** Takes a definition away when the list has it, else adds it at the end. */

@@ -61,7 +61,7 @@ export function FlashcardHomePage() {
       data-cover={deck ? coverState : 'none'}
       style={{ '--deck-h': cover.hue } as CSSProperties}
     >
-      <HomeHeader inverted={deck !== null && !collapsed && inView} />
+      <HomeHeader inView={inView} inverted={deck !== null && !collapsed && inView} />
       <main ref={scrollRef} className="scroll-view home-scroll" {...touchHandlers}>
         <SkeletonGate
           silent

@@ -1,4 +1,6 @@
-/** The cover's progress runs from 0, expanded, to 1, collapsed. Times are in milliseconds. */
+import { clamp } from '../../utils/clamp'
+
+// The cover's progress runs from 0, expanded, to 1, collapsed. Times are in milliseconds.
 
 export interface TouchSample {
   time: number
@@ -12,14 +14,10 @@ const SPRING_RATE_GAIN = 5.83
 const SPRING_MIN_RATE = 0.024
 const SPRING_MAX_RATE = 0.15
 
-export function clamp(value: number, min = 0, max = 1): number {
-  return Math.min(max, Math.max(min, value))
-}
-
 /** `distance` is positive for a finger that has moved down. */
 export function dragProgress(wasCollapsed: boolean, distance: number, travel: number): number {
   const base = Number(wasCollapsed)
-  return travel > 0 ? clamp(base - distance / travel) : base
+  return travel > 0 ? clamp(base - distance / travel, 0, 1) : base
 }
 
 /** Whether a released cover collapses, judged by where its fling would end. */

@@ -1,5 +1,6 @@
+import { clamp } from '../../utils/clamp'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
-import { clamp, springResidual } from './collapsePhysics'
+import { springResidual } from './collapsePhysics'
 
 /** Moves the cover without a render: every part of the home reads one inherited CSS property. */
 export interface CoverMotion {
@@ -42,7 +43,7 @@ export function createCoverMotion(
     const draw = () => {
       const elapsed = performance.now() - startedAt
       const residual = residualAt(elapsed)
-      write(clamp(target - residual))
+      write(clamp(target - residual, 0, 1))
       const moves = Math.abs(residual) > SETTLED_RESIDUAL && elapsed < LONGEST_SETTLE_MS
       frame = requestAnimationFrame(moves ? draw : () => finish(collapsed))
     }

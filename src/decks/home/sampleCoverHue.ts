@@ -41,7 +41,7 @@ export function dominantHue(bytes: ArrayLike<number>): number | null {
   return Math.round((Math.atan2(sine, cosine) / DEGREE + 360) % 360)
 }
 
-export function loadCoverImage(url: string): Promise<HTMLImageElement> {
+function loadCoverImage(url: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const image = new Image()
     image.crossOrigin = 'anonymous'

@@ -6,6 +6,7 @@ import {
   forEachRevlogBatch,
   type ReadingSession,
   type RevlogEntry,
+  revlogWatermark,
   SEC_PER_DAY,
   startOfDay,
 } from '../../db/database'
@@ -136,6 +137,7 @@ async function latestReviewPerCard(): Promise<Map<number, LatestReview>> {
   return latest
 }
 
+/** The log's last id is part of it, since a rating taken back and given anew keeps the count. */
 async function streakWatermark(): Promise<string> {
-  return (await Promise.all([db.revlogs.count(), db.readingSessions.count()])).join(':')
+  return (await Promise.all([revlogWatermark(), db.readingSessions.count()])).join(':')
 }

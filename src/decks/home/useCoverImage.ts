@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { loadCoverImage } from './sampleCoverHue'
 
 /** A cover picture once it is decoded: undefined while it loads, null without one or if broken. */
 export function useCoverImage(url: string | undefined): HTMLImageElement | null | undefined {
@@ -18,8 +17,9 @@ export function useCoverImage(url: string | undefined): HTMLImageElement | null 
   return loaded?.url === url ? loaded.image : undefined
 }
 
+/** Without CORS: the picture is only drawn, and a host that forbids reading it may still show it. */
 async function decodeCover(url: string): Promise<HTMLImageElement> {
-  const image = await loadCoverImage(url)
+  const image = Object.assign(new Image(), { src: url })
   await image.decode()
   return image
 }

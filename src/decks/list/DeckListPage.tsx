@@ -44,14 +44,14 @@ export function DeckListPage() {
   const [overlay, setOverlay] = useState<Overlay | null>(null)
   const closeOverlay = () => setOverlay(null)
   const { notify, switchTo, remove } = useDeckActions()
+  const groups = groupDecks(tree)
+  const group = chosenGroup ?? firstFilledGroup(groups)
   useHardwareBack(ROUTES.flashcardHome, () => {
-    if (overlay || expandedId === null) return false
+    if (overlay || !groups[group].some(({ deck }) => deck.id === expandedId)) return false
     setExpandedId(null)
     return true
   })
 
-  const groups = groupDecks(tree)
-  const group = chosenGroup ?? firstFilledGroup(groups)
   const openDeck = (deckId: number) => navigateTo(ROUTES.deck(deckId), FROM_DECKS)
 
   function menuOf(deck: Deck, anchor: MenuAnchor) {

@@ -6,7 +6,7 @@ type Bytes = Uint8Array<ArrayBuffer>
 const LARGEST_OUTPUT = 100 * 1024 * 1024
 const FRAME_MAGIC = [0x28, 0xb5, 0x2f, 0xfd]
 
-export function isZstdFrame(bytes: Uint8Array): boolean {
+function isZstdFrame(bytes: Uint8Array): boolean {
   return FRAME_MAGIC.every((byte, at) => bytes[at] === byte)
 }
 

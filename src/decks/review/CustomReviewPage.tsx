@@ -16,8 +16,7 @@ import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { CustomReviewSkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { CardDetailSheet } from '../card/CardDetailSheet'
-import { parseReviewLimit } from './reviewPass'
-import { swipeSide } from './reviewUndo'
+import { parseReviewLimit, type ReviewAnswer } from './reviewPass'
 import { useCustomReview } from './useCustomReview'
 import '../../study/page/studyPage.css'
 import './customReview.css'
@@ -40,7 +39,13 @@ function CustomReview({ limit }: { limit: number }) {
   const card = cards[index]
   const sections = useCardBackSections()
   const [editedCard, setEditedCard] = useState<Card | null>(null)
+  const [answersByKeyboard, setAnswersByKeyboard] = useState(false)
   useHardwareBack(ROUTES.reviewStats, undefined, editedCard === null)
+
+  function give(kind: ReviewAnswer) {
+    setAnswersByKeyboard(document.activeElement?.matches('.rate:focus-visible') ?? false)
+    review.give(kind)
+  }
 
   function body() {
     if (phase === 'loading') return null
@@ -53,6 +58,7 @@ function CustomReview({ limit }: { limit: number }) {
         card={card}
         isFlipped={phase !== 'front'}
         onFlip={review.flip}
+        takesFocus={answersByKeyboard}
         replayAudioKey={phase === 'front' ? 'front' : 'back'}
         detail={<CardBackDetail data={cardToBackDetail(card)} {...sections} />}
         tray={ANSWERS.map(({ kind, label, fill }) => (
@@ -61,7 +67,7 @@ function CustomReview({ limit }: { limit: number }) {
             label={label}
             fill={fill}
             pressed={answer === kind}
-            onRate={() => review.give(kind)}
+            onRate={() => give(kind)}
           />
         ))}
       />
@@ -74,7 +80,7 @@ function CustomReview({ limit }: { limit: number }) {
     </span>
   )
   return (
-    <div className="page study drill" data-swipe={answer && swipeSide(answer === 'again')}>
+    <div className="page study drill" data-answer={answer}>
       <SubPageHeader title={counter} onBack={() => navigateTo(ROUTES.reviewStats)}>
         {card && <UndoRatingButton variant="icon" enabled={canUndo} onClick={review.takeBack} />}
         {card && isSummary(card) && (

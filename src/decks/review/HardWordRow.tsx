@@ -1,6 +1,5 @@
-import type { CSSProperties } from 'react'
 import { parseCardBack } from '../../db/database'
-import { posBadgeColor } from '../../utils/posBadgeColor'
+import { PosBadge } from '../../ui/PosBadge'
 import { formatRelativeTime } from '../../utils/relativeTime'
 import type { DifficultCardStat } from '../difficultCards'
 import type { BoardChange } from './hardWordBoard'
@@ -56,14 +55,9 @@ export function HardWordRow({
 
 function FirstDefinition({ back }: { back: string }) {
   const { pos, text = '无释义' } = parseCardBack(back).definitions?.[0] ?? {}
-  const { bg, fg } = posBadgeColor(pos ?? '')
   return (
     <span className="board-definition">
-      {pos && (
-        <span className="badge" style={{ background: bg, '--pos-ink': fg } as CSSProperties}>
-          {pos}
-        </span>
-      )}
+      {pos && <PosBadge pos={pos} />}
       {text}
     </span>
   )

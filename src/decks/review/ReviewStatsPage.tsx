@@ -25,15 +25,15 @@ export function ReviewStatsPage() {
   const [shownCount, setShownCount] = useState(DEFAULT_SHOWN)
   const [expandedId, setExpandedId] = useState<number | null>(null)
   const [tipClosed, setTipClosed] = useState(false)
+  const shown = ranking?.slice(0, shownCount) ?? []
+  const shownIds = shown.map(({ cardId }) => cardId)
   const { goBack } = useBackTarget({
     onBack: () => {
       setExpandedId(null)
-      return expandedId !== null
+      return expandedId !== null && shownIds.includes(expandedId)
     },
   })
 
-  const shown = ranking?.slice(0, shownCount) ?? []
-  const shownIds = shown.map(({ cardId }) => cardId)
   const movement = board ? summarizeBoardChanges(board.changes, shownIds) : null
   const ready = ranking !== null && board !== undefined
   const closeTip = () => {

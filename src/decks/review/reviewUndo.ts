@@ -34,8 +34,3 @@ export function applyUndoEntry(
   const index = Math.min(indexBefore, Math.max(0, cards.length - 1))
   return { cards, index, restored: card !== undefined }
 }
-
-/** Where a rated card leaves the screen. */
-export function swipeSide(isAgain: boolean): 'left' | 'right' {
-  return isAgain ? 'left' : 'right'
-}

@@ -9,8 +9,8 @@ import {
   setCardBackSectionOrder,
 } from '../../db/database'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
-import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { ResetButton } from '../../ui/controls/ResetButton'
 import { useToast } from '../../ui/controls/useToast'
 import { Icon } from '../../ui/look/Icon'
 import { SortableList } from '../../ui/SortableList'
@@ -59,7 +59,7 @@ export function CardBackSectionsPage() {
         route
         ready={sections !== null}
         skeleton={<SettingsPageSkeleton rows={5} />}
-        className="card-sections-gate"
+        className="page-gate"
       >
         {sections && (
           <main className="page-body">
@@ -76,22 +76,12 @@ export function CardBackSectionsPage() {
                   />
                 )}
               />
-              <Button
-                look={confirmingReset ? 'primary' : 'plain'}
-                onClick={() =>
-                  confirmingReset ? store(DEFAULT_SECTIONS) : setConfirmingReset(true)
-                }
-              >
-                {confirmingReset ? '确认恢复默认' : '恢复默认'}
-              </Button>
-              {confirmingReset && (
-                <p className="t-sub muted">
-                  会重置全部小节配置
-                  <Button small look="plain" onClick={() => setConfirmingReset(false)}>
-                    取消
-                  </Button>
-                </p>
-              )}
+              <ResetButton
+                armed={confirmingReset}
+                warning="会重置全部小节配置"
+                onArmedChange={setConfirmingReset}
+                onReset={() => store(DEFAULT_SECTIONS)}
+              />
             </div>
           </main>
         )}

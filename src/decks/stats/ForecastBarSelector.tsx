@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 import { ForecastBar } from './ForecastBar'
 import {
@@ -30,18 +30,19 @@ export function ForecastBarSelector({ days, selectedDateKey, onSelect }: Forecas
   const selected = days.findIndex(({ dateKey }) => dateKey === selectedDateKey)
   const [centred, setCentred] = useState(selected)
 
-  useLayoutEffect(() => {
+  // Not on a new selection: that comes from scrolling, and the finger may still be down.
+  const centreSelected = useEffectEvent(() => {
     const strip = stripRef.current!
-    const centre = () => {
-      const offset = forecastOffsetOf(selected)
-      strip.style.setProperty('--side', `${forecastSidePadding(strip.clientWidth)}px`)
-      if (Math.abs(strip.scrollLeft - offset) > 1) strip.scrollLeft = offset
-    }
-    centre()
-    const observer = new ResizeObserver(centre)
-    observer.observe(strip)
+    const offset = forecastOffsetOf(selected)
+    strip.style.setProperty('--side', `${forecastSidePadding(strip.clientWidth)}px`)
+    if (Math.abs(strip.scrollLeft - offset) > 1) strip.scrollLeft = offset
+  })
+  useLayoutEffect(() => {
+    centreSelected()
+    const observer = new ResizeObserver(() => centreSelected())
+    observer.observe(stripRef.current!)
     return () => observer.disconnect()
-  }, [selected])
+  }, [])
   useEffect(() => () => clearTimeout(pauseTimer.current), [])
 
   function onScroll() {

@@ -1,3 +1,5 @@
+import { clamp } from '../../utils/clamp'
+
 /** The bars of the next seven days; sizes in pixels. */
 export const WEEK_BAR_AREA_HEIGHT = 82
 export const WEEK_BAR_LABEL_GAP = 2
@@ -44,6 +46,5 @@ export function forecastOffsetOf(index: number): number {
 
 /** The column in the middle of the strip when it is scrolled so far. */
 export function forecastIndexAt(offset: number, columns: number): number {
-  const nearest = Math.round(offset / FORECAST_LAYOUT.step)
-  return Math.max(0, Math.min(nearest, columns - 1))
+  return clamp(Math.round(offset / FORECAST_LAYOUT.step), 0, Math.max(0, columns - 1))
 }

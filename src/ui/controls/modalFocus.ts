@@ -23,6 +23,12 @@ export function useModalFocus(
       }
     }
   }, [open, panelRef])
+  // A render that removes the focused control drops the focus on the body, where no key reaches the panel.
+  useEffect(() => {
+    if (open && document.activeElement === document.body) {
+      panelRef.current?.focus({ preventScroll: true })
+    }
+  })
 
   return (event) => {
     if (event.key === 'Escape') {

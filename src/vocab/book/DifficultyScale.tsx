@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
+import { clamp } from '../../utils/clamp'
 import { classNames } from '../../utils/classNames'
-import { clamp } from '../numbers'
 import { examBandForVocab } from './bookDifficulty'
 import './difficultyScale.css'
 

@@ -1,5 +1,6 @@
+import { clamp } from '../../utils/clamp'
 import { type CocaFrequencyTable, rankOf } from '../cocaFrequency'
-import { clamp, roundTo, sum } from '../numbers'
+import { roundTo, sum } from '../numbers'
 import { rankAtTokenShare, tokensOf } from './rankCounts'
 
 interface DifficultyBand {

@@ -1,3 +1,4 @@
+import { clamp } from '../../utils/clamp'
 import { yieldToMain as yieldToPage } from '../../utils/yieldToMain'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import {
@@ -7,7 +8,7 @@ import {
 } from '../fingerprint/fingerprintCodec'
 import { checkFingerprintCompat } from '../fingerprint/fingerprintCompat'
 import { buildRankBucketAxis, type RankBucketAxis } from '../fingerprint/rankBucketAxis'
-import { clamp, percentOf, sum } from '../numbers'
+import { percentOf, sum } from '../numbers'
 import { interpolateLinear, type SmoothedCurve, smoothedUserCurve } from './knowledgeCurve'
 
 export interface CoverageEstimate {

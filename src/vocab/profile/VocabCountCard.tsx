@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { Button } from '../../ui/controls/Button'
-import { clamp } from '../numbers'
+import { clamp } from '../../utils/clamp'
 import { useCountUp } from '../useCountUp'
 
 interface VocabCountCardProps {

@@ -1,4 +1,5 @@
-import { clamp, sum } from '../numbers'
+import { clamp } from '../../utils/clamp'
+import { sum } from '../numbers'
 import { meanTierScore, scoreSum, type TierAnswer, type TierAnswers } from './tierAnswers'
 import { BEYOND_TIER, beyondSegmentOf, type TierIndex } from './tierIndex'
 

@@ -1,4 +1,5 @@
-import { clamp, sum } from '../numbers'
+import { clamp } from '../../utils/clamp'
+import { sum } from '../numbers'
 import { BEYOND_TIER, TIER_IDS, type TierIndex, type TierWord } from './tierIndex'
 
 /** Words with the level they were answered with. */

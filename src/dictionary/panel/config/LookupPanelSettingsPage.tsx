@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import { useHardwareBack } from '../../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../../platform/navigation/routeStore'
 import { ROUTES } from '../../../platform/navigation/routes'
-import { Button } from '../../../ui/controls/Button'
 import { SubPageHeader } from '../../../ui/controls/PageHeader'
+import { ResetButton } from '../../../ui/controls/ResetButton'
 import { SettingsPageSkeleton } from '../../../ui/skeletons/settings'
 import { LookupPanelContentRows } from './LookupPanelContentRows'
 import {
@@ -17,6 +17,7 @@ import './lookupPanelSettingsPage.css'
 
 export function LookupPanelSettingsPage() {
   const [config, setConfig] = useState<LookupPanelConfig>()
+  const [resetArmed, setResetArmed] = useState(false)
   useHardwareBack(ROUTES.settingsReading)
   useEffect(() => {
     loadLookupPanelConfig().then(setConfig, () => setConfig(DEFAULT_LOOKUP_PANEL_CONFIG))
@@ -36,34 +37,15 @@ export function LookupPanelSettingsPage() {
       {config ? (
         <main className="page-body column panel-settings">
           <LookupPanelContentRows config={config} onChange={change} />
-          <ResetButton onReset={() => change(DEFAULT_LOOKUP_PANEL_CONFIG)} />
+          <ResetButton
+            armed={resetArmed}
+            warning="会重置本页面板配置"
+            onArmedChange={setResetArmed}
+            onReset={() => change(DEFAULT_LOOKUP_PANEL_CONFIG)}
+          />
         </main>
       ) : (
         <SettingsPageSkeleton rows={4} />
-      )}
-    </div>
-  )
-}
-
-/** The first tap only arms it. */
-function ResetButton({ onReset }: { onReset: () => void }) {
-  const [armed, setArmed] = useState(false)
-  const tap = () => {
-    if (armed) onReset()
-    setArmed(!armed)
-  }
-  return (
-    <div className="panel-settings-reset">
-      <Button block look={armed ? 'primary' : 'soft'} onClick={tap}>
-        {armed ? '确认恢复默认' : '恢复默认'}
-      </Button>
-      {armed && (
-        <p className="t-sub muted">
-          会重置本页面板配置
-          <Button small look="plain" onClick={() => setArmed(false)}>
-            取消
-          </Button>
-        </p>
       )}
     </div>
   )
