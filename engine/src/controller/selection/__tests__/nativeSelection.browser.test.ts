@@ -93,18 +93,20 @@ test('the page turns once under a selection that rests at its end', async () => 
   await pretend('Win32')
   const reader = await openInFrame(book)
   const page = () => reader.view().lastLocation!.chapterLocation.current
-  const lastWord = () => /P\d+w\d+(?=\W*$)/.exec(reader.view().lastLocation!.range!.toString())![0]
-  const end = lastWord()
+  const selectToPageEnd = () => {
+    const { endContainer, endOffset } = reader.view().lastLocation!.range!
+    select(reader, 'P1w2', 'P1w2').extend(endContainer, endOffset)
+  }
   select(reader, 'P1w2', 'P2w3')
   await rest(1300)
   expect(page()).toBe(1)
-  select(reader, 'P1w2', end)
+  selectToPageEnd()
   await rest(700)
   expect(page()).toBe(1)
   await expect.poll(page).toBe(2)
   await rest(2500)
   expect(page()).toBe(2)
-  select(reader, 'P1w2', lastWord())
+  selectToPageEnd()
   await expect.poll(page).toBe(3)
 })
 
