@@ -16,3 +16,7 @@ export function watchPrefersDark(onChange: (dark: boolean) => void): () => void 
 export function prefersReducedMotion(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches
 }
+
+export function scrollBehavior(): ScrollBehavior {
+  return prefersReducedMotion() ? 'instant' : 'smooth'
+}

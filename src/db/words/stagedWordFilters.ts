@@ -23,7 +23,7 @@ export interface StagedWordPage {
   snapshot: StagedWordFilter
 }
 
-const WORDS_PER_READ = 500
+const WORDS_PER_READ = 250
 
 export const DEFAULT_FILTERS: StagedWordFilter = {
   cardStatus: 'all',

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useLocation } from 'react-router-dom'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
@@ -57,7 +57,7 @@ function LoadedVisit({ loaded }: { loaded: CardifyVisit }) {
 }
 
 /** The page before the first word and after the last. */
-function PlainPage({ children }: { children: React.ReactNode }) {
+function PlainPage({ children }: { children: ReactNode }) {
   useHardwareBack(ROUTES.staging)
   return (
     <div className="page">

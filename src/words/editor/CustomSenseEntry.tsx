@@ -2,6 +2,7 @@ import { type FormEvent, useRef, useState } from 'react'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
+import { scrollBehavior } from '../../utils/mediaPreferences'
 import { posBadgeColor } from '../../utils/posBadgeColor'
 import { type PosSheetPayload, posChoices } from './posChoices'
 
@@ -44,11 +45,26 @@ export function CustomSenseEntry({
     event.preventDefault()
     onAdd()
     inputRef.current?.focus()
+    reveal()
+  }
+
+  /** The line is the last of the list: opening it or adding a sense pushes it under the tray. */
+  function reveal() {
+    requestAnimationFrame(() =>
+      inputRef.current?.form?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() }),
+    )
   }
 
   return (
     <div className="sense-entry">
-      <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <button
+        type="button"
+        aria-expanded={open}
+        onClick={() => {
+          setOpen(!open)
+          reveal()
+        }}
+      >
         <i className="sense-entry-plus" />
         自定义释义…
       </button>

@@ -3,7 +3,7 @@ import { IconButton } from '../../ui/controls/Button'
 import { TextArea } from '../../ui/controls/TextArea'
 import { Icon } from '../../ui/look/Icon'
 import { PosBadge } from '../../ui/PosBadge'
-import { prefersReducedMotion } from '../../utils/mediaPreferences'
+import { scrollBehavior } from '../../utils/mediaPreferences'
 import type { BasketItem, SenseExamples } from './senseChoice'
 import './senseRow.css'
 
@@ -74,10 +74,6 @@ export function locatePickedSense(list: HTMLElement | null, key: string): void {
     { outlineColor: ['transparent', 'var(--primary)', 'var(--primary)', 'transparent'] },
     1000,
   )
-}
-
-export function scrollBehavior(): ScrollBehavior {
-  return prefersReducedMotion() ? 'instant' : 'smooth'
 }
 
 function ExampleEditor({ sense, onEdit }: Pick<SenseRowProps, 'sense' | 'onEdit'>) {

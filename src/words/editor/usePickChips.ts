@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { prefersReducedMotion } from '../../utils/mediaPreferences'
-import { scrollBehavior } from './SenseRow'
+import { prefersReducedMotion, scrollBehavior } from '../../utils/mediaPreferences'
 import { type BasketItem, withoutSense } from './senseChoice'
 
 interface Flight {
