@@ -1,7 +1,8 @@
 import type { EngineBook, EngineSection } from './shared/book'
 import { resolveFakeSpineCFI } from './shared/fakeSpineCfi'
+import { makeBlobReader } from './shared/files/blobReader'
 import { chapterMarkup } from './txt/chapterMarkup'
-import type { TxtChapter, TxtPayload } from './txt/payload'
+import { parsePayload, type TxtChapter } from './txt/payload'
 import { markFormsOf } from './txt/targetWords'
 
 /** Tells the app's text books and articles from every other file. */
@@ -9,7 +10,8 @@ export const TXT_PAYLOAD_MIME = 'application/x-nuvik-txt'
 
 /** Opens a text book or article that the app has already cut into chapters and paragraphs. */
 export async function makeTxtBook(file: Blob): Promise<EngineBook> {
-  const payload: TxtPayload = JSON.parse(await file.text())
+  const read = await makeBlobReader(file)
+  const payload = parsePayload(new TextDecoder().decode(await read(0, file.size)))
   const chapters = payload.chapters ?? []
   const isArticle = payload.layout === 'article'
   const markForms = markFormsOf(payload.articleEnd)

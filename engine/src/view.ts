@@ -60,6 +60,11 @@ export class View extends HTMLElement {
     return this.#reading?.lastLocation ?? null
   }
 
+  /** The first chapter waits for this before it is shown, so that its report has the saved total. */
+  get savedPageCounts() {
+    return this.#reading?.savedPageCounts
+  }
+
   get tts() {
     return this.#reading?.tts ?? null
   }

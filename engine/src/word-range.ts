@@ -1,6 +1,7 @@
 import { getDirection } from './paginator/chapter/direction'
 import { isElement, isText } from './shared/nodeKinds'
 import { isMarkSpan } from './shared/text/markSpan'
+import { characterPastSoftHyphens, SOFT_HYPHEN } from './shared/text/softHyphens'
 import { hasJoiningApostrophe } from './shared/text/words'
 import { withoutTouchArea } from './shared/touchArea'
 
@@ -104,8 +105,13 @@ function enterText(range: Range): Text | null {
   return child
 }
 
-/** Two signs need a look at their neighbours: ’ also closes quotations, and -- is a dash. */
+/** Some signs need a look at their neighbours: ’ also closes quotations, and -- is a dash. */
 function isInWord(text: string, index: number): boolean {
+  if (text[index] === SOFT_HYPHEN) {
+    return ([-1, 1] as const).every((step) =>
+      isWordChar(characterPastSoftHyphens(text, index, step)),
+    )
+  }
   const around = text.slice(Math.max(0, index - 1), index + 2)
   if (text[index] === '’') return hasJoiningApostrophe(around)
   return isWordChar(text[index]) && !(text[index] === '-' && around.includes('--'))

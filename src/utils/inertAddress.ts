@@ -1,6 +1,6 @@
 import { toDataUrl } from '../../engine/src/shared/files/dataUrl'
+import { inertType } from '../../engine/src/shared/files/inertType'
 
-const INERT_TYPE = /^((audio|video|font|image)\/[\w.-]+|text\/(css|plain))\s*(;[^,]*)?$/i
 const SVG_TYPE = /^image\/svg\+xml\b/i
 
 /**
@@ -10,6 +10,5 @@ const SVG_TYPE = /^image\/svg\+xml\b/i
 export async function createInertAddress(bytes: BlobPart, type: string): Promise<string> {
   // A drawing needs its type to be shown, so it gets a data address, which has no origin.
   if (SVG_TYPE.test(type)) return toDataUrl(new Blob([bytes], { type: 'image/svg+xml' }))
-  const inertType = INERT_TYPE.test(type) ? type : 'application/octet-stream'
-  return URL.createObjectURL(new Blob([bytes], { type: inertType }))
+  return URL.createObjectURL(new Blob([bytes], { type: inertType(type) }))
 }

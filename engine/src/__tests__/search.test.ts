@@ -51,7 +51,7 @@ test.each<[string, string[], string, SearchOptions | undefined, unknown[][]]>([
     ['a  b', '\n c', 'o\u00ADp'],
     'b cop',
     undefined,
-    [[0, 3, 2, 3, 'b\n co\u00ADp']],
+    [[0, 3, 2, 3, 'b\n cop']],
   ],
   ['whole words', ['concatenate the cat'], 'cat', word, [[0, 16, 0, 19, 'cat']]],
   ['parts of words', ['concatenate'], 'cat', undefined, [[0, 3, 0, 6, 'cat']]],

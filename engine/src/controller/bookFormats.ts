@@ -1,5 +1,6 @@
 import { EPUB } from '../epub'
 import type { EngineBook } from '../shared/book'
+import { readMark } from '../shared/files/blobReader'
 import { inflateFont } from '../shared/files/inflate'
 import { makeZipLoader } from '../shared/files/zipLoader'
 
@@ -7,7 +8,7 @@ import { makeZipLoader } from '../shared/files/zipLoader'
 export async function openBookFile(file: File): Promise<EngineBook> {
   const { name, type } = file
   if (!file.size) throw new Error('File not found')
-  const start = await file.slice(0, 5).text()
+  const start = await readMark(file, 0, 5)
   if (start.startsWith('PK\x03\x04')) {
     if (type === 'application/vnd.comicbook+zip' || name.endsWith('.cbz')) {
       return (await import('../comic-book')).makeComicBook()

@@ -4,6 +4,7 @@ import { turnPagesByArrowKeys } from './arrowKeys'
 import { markLooks } from './looks/chapterLooks'
 import { applyCodeHighlighting } from './looks/codeHighlighter'
 import { markCoverImages } from './looks/covers'
+import { markDarkDrawings } from './looks/darkDrawings'
 import { loadFontInDoc } from './looks/fonts'
 import { readingFeaturesDocHandler, setReadingRules } from './looks/readingFeatures'
 import { page } from './page'
@@ -29,6 +30,7 @@ export function onChapterLoad({ doc, index }: SectionDocument): void {
 function prepare(doc: Document, index: number): void {
   markCoverImages(doc, index)
   markLooks(doc)
+  void markDarkDrawings(doc)
   turnPagesByArrowKeys(doc)
   readingFeaturesDocHandler(doc)
   if (!withFont.has(doc)) {

@@ -1,5 +1,6 @@
 import type { TocEntry } from '../protocol'
 import type { TocItem } from '../shared/book'
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import type { SectionStart, View } from '../view'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
@@ -17,7 +18,7 @@ export async function contentsOf(view: View): Promise<TocEntry[]> {
   const entryOf = async (item: TocItem, level: number): Promise<TocEntry> => {
     const startPercentage = startOf(starts, await sectionOf(view, item.href))
     return {
-      label: item.label,
+      label: withoutSoftHyphens(item.label ?? ''),
       href: item.href ?? '',
       id: item.id,
       level,

@@ -1,5 +1,6 @@
 import type { NavigationOrigin, ReaderLocation } from '../protocol'
 import type { ViewLocation } from '../shared/renderer'
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
 
@@ -13,7 +14,7 @@ export function onRelocated(location: ViewLocation): void {
   const repeated = last && isSamePlace(location, last.location) ? last : undefined
   const origin = repeated?.origin ?? (isRearranging ? 'navigation' : page.origin)
   sendToHost('onRelocated', {
-    chapterTitle: tocItem?.label ?? '',
+    chapterTitle: withoutSoftHyphens(tocItem?.label ?? ''),
     chapterHref: tocItem?.href ?? undefined,
     sectionIndex: location.section?.current,
     chapterTotalPages: chapterLocation.total,
@@ -63,7 +64,7 @@ function currentLocation(location: ViewLocation): ReaderLocation {
   return {
     cfi,
     ...positionOf(location),
-    chapterTitle: tocItem?.label ?? '',
+    chapterTitle: withoutSoftHyphens(tocItem?.label ?? ''),
     chapterHref: tocItem?.href ?? '',
     chapterCurrentPage: chapterLocation.current,
     chapterTotalPages: chapterLocation.total,

@@ -25,17 +25,17 @@ export function nextPage(): void {
 
 function turn(direction: 'prev' | 'next'): void {
   const { view } = page
-  if (!view) return
+  if (!view || page.firstChapter) return
   page.origin = 'user'
   view[direction]().catch((error) => console.error(error))
 }
 
 export async function prevSection(): Promise<void> {
-  await page.view?.renderer.prevSection?.()
+  if (!page.firstChapter) await page.view?.renderer.prevSection?.()
 }
 
 export async function nextSection(): Promise<void> {
-  await page.view?.renderer.nextSection?.()
+  if (!page.firstChapter) await page.view?.renderer.nextSection?.()
 }
 
 /** `immediate` is for text that is hidden already. */
@@ -50,6 +50,7 @@ export async function goToHref(href: string): Promise<void> {
 export async function goToPercent(fraction: number): Promise<void> {
   const { view } = page
   if (!view) return
+  if (page.firstChapter) await page.firstChapter
   page.origin = 'navigation'
   await view.goToFraction(fraction)
 }
@@ -77,6 +78,7 @@ async function jump(target: ViewTarget, immediate: boolean): Promise<boolean> {
   destination = target
   let reveal: (() => void) | undefined
   try {
+    if (page.firstChapter) await page.firstChapter
     if (shownChapters().length) {
       finishStyleFade()
       setBodyOpacity('0')

@@ -63,7 +63,7 @@ async function showPlace(view: View, options: OpeningOptions): Promise<void> {
   const isWanted = jumps.current()
   applyStyle()
   if (cfi) view.renderer.removeAttribute('animated')
-  await view.init({ lastLocation: cfi })
+  await showFirstChapter(view, cfi)
   if (!shownChapters().length) throw new Error('The book is empty')
   // Shows around pages of a fixed size.
   document.documentElement.style.backgroundColor = 'grey'
@@ -73,6 +73,15 @@ async function showPlace(view: View, options: OpeningOptions): Promise<void> {
   }
   // The app may have sent the reader elsewhere meanwhile.
   if (isWanted()) await restoreScroll(view, options)
+}
+
+/** Any other move would cancel this one, so turns are dropped meanwhile and jumps wait for it. */
+async function showFirstChapter(view: View, cfi: OpeningOptions['initialCfi']): Promise<void> {
+  const shown = view.init({ lastLocation: cfi }).finally(() => {
+    page.firstChapter = undefined
+  })
+  page.firstChapter = shown.catch(() => undefined)
+  await shown
 }
 
 /** Waits for a font that has missed the first layout and now moves the lines; false without one. */

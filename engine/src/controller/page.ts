@@ -6,6 +6,8 @@ import type { View } from '../view'
 export interface ReaderPage {
   /** Missing until the book is there. Commands can come earlier and then do nothing. */
   view?: View
+  /** Set while the first chapter loads; resolves when that has ended, well or not. */
+  firstChapter?: Promise<void>
   /** The chapter that counts as the one being read. */
   chapter?: SectionDocument
   /** What the app wants; parts of it can still wait for a fade to end. */

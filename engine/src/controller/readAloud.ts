@@ -138,6 +138,7 @@ async function readBeside(step: 1 | -1, begin: (tts: TTS) => string | undefined)
     if (sections[index]?.linear === 'no') continue
     try {
       const chapter = await showSection(index)
+      if (isEmpty(index)) continue
       if (!chapter) return ''
       const tts = initTts(chapter)
       const text = tts && begin(tts)
@@ -152,10 +153,14 @@ async function readBeside(step: 1 | -1, begin: (tts: TTS) => string | undefined)
 /** Answers nothing when the renderer does not go there. */
 async function showSection(index: number): Promise<RendererContent | undefined> {
   const find = () => shownChapters().find((chapter) => chapter.index === index)
-  for (let attempt = 0; attempt < JUMP_ATTEMPTS && !find(); attempt++) {
+  for (let attempt = 0; attempt < JUMP_ATTEMPTS && !find() && !isEmpty(index); attempt++) {
     // A page turn under way makes the renderer ignore the jump.
     if (attempt) await wait(PAGE_TURN_MS)
     await page.view?.renderer.goTo({ index, anchor: 0 })
   }
   return find()
+}
+
+function isEmpty(index: number): boolean {
+  return page.view?.renderer.isEmptySection?.(index) ?? false
 }

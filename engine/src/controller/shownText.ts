@@ -1,3 +1,4 @@
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import type { ViewTarget } from '../view'
 import { page, shownChapters } from './page'
 
@@ -17,7 +18,7 @@ export function getSectionText(sectionIndex?: number): string {
 
 function textOf({ body }: Document): string {
   // biome-ignore lint/performance/useDomNodeTextContent: hidden text has not been read.
-  return body?.innerText || body?.textContent || ''
+  return withoutSoftHyphens(body?.innerText || body?.textContent || '')
 }
 
 export interface ExposureInfo {
@@ -43,11 +44,11 @@ export function getExposureInfo(): ExposureInfo | null {
 function linesOf(range: Range): string {
   const contents = range.cloneContents()
   for (const block of contents.querySelectorAll(BLOCKS)) block.append('\n')
-  return contents.textContent.trim()
+  return withoutSoftHyphens(contents.textContent).trim()
 }
 
 export function getChapterContent(): string {
-  return page.chapter?.doc.body?.textContent ?? ''
+  return withoutSoftHyphens(page.chapter?.doc.body?.textContent ?? '')
 }
 
 /** The text of any section, whether it is on screen or not. */
@@ -59,7 +60,7 @@ export async function getChapterContentByHref(
   if (!view || target === null || target === undefined || target === '') return ''
   const place = await view.resolveNavigation(target)
   const doc = place && (await view.book?.sections[place.index]?.createDocument?.())
-  const text = doc?.body?.textContent ?? ''
+  const text = withoutSoftHyphens(doc?.body?.textContent ?? '')
   const limit = Math.floor(Number(maxChars))
   return limit > 0 && Number.isFinite(limit) ? text.slice(0, limit) : text
 }
@@ -69,7 +70,7 @@ export function getPreviousContent(count = 2000): string {
   let node: Node | null = page.view?.lastLocation?.range?.endContainer.parentElement ?? null
   let text = ''
   while (node && text.length < count) {
-    text = (node.textContent ?? '') + text
+    text = withoutSoftHyphens(node.textContent ?? '') + text
     node = node.previousSibling
   }
   return text

@@ -1,6 +1,7 @@
 import type { ReaderQuery } from '../protocol'
 import { wireFootnoteDialog } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
+import { preloadFont } from './looks/fonts'
 import { setReadingRules } from './looks/readingFeatures'
 import { open } from './opening'
 import { page } from './page'
@@ -21,6 +22,7 @@ export function startController(): void {
 async function openFromAddress(): Promise<void> {
   const query = readQuery()
   page.style = query.style ?? {}
+  preloadFont(page.style)
   await setReadingRules(query.readingRules ?? {})
   await open(await fetchBook(query.url ?? query.bookUrl), query)
 }

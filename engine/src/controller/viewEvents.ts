@@ -47,11 +47,12 @@ function wireRenderer(renderer: Renderer): void {
   })
 }
 
-/** A chapter that has been jumped to is shown with its font and its colours in place. */
+/** A chapter that has been jumped to is shown with its font, colours and page numbers in place. */
 async function prepareView({ doc, resolve }: RendererEvents['prepare-view']): Promise<void> {
   try {
     await fontsReady(page.style, doc)
     await documentGate(doc)
+    await page.view?.savedPageCounts
   } catch (error) {
     console.warn(error)
   } finally {

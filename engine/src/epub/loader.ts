@@ -1,3 +1,4 @@
+import { inertType } from '../shared/files/inertType'
 import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
 import type { BookFiles } from '../shared/files/zipLoader'
 import { isExternalLink } from '../shared/markup/externalLink'
@@ -61,7 +62,7 @@ export class Loader {
     this.#resources = resources
   }
 
-  /** The address of a chapter for a frame, to be let go by `unloadItem`; a blank page at worst. */
+  /** The address of a chapter for a frame, to be let go by `unloadItem`. */
   async loadSection(item: ManifestItem): Promise<string> {
     const address = await this.#loadItem(item)
     if (address === undefined) throw new Error(`${item.href} cannot be shown`)
@@ -85,7 +86,11 @@ export class Loader {
     if (this.#addresses.isCircular(href, holder)) {
       // A document that shows itself, by whatever detour, gets its file with the references as written.
       const own = { href, mediaType: type }
-      const load = () => this.#blob(href, data ?? this.#loadHarmless(own), type)
+      const load = async () => {
+        // Markup is harmless only as the type it was read as, which the loading can change.
+        const content = data ?? (await this.#loadHarmless(own))
+        return this.#blob(href, content, own.mediaType)
+      }
       return this.#addresses.hold(`unchanged:${href}`, load, holder)
     }
     const load = async (resource: AddressedResource) => {
@@ -142,17 +147,11 @@ export class Loader {
     this.eventTarget.dispatchEvent(new CustomEvent('data', { detail }))
     const content = await detail.data
     if (!(content instanceof Blob)) return content ? textBlob(content, detail.type) : undefined
-    return content.size > 0 ? content.slice(0, content.size, detail.type) : undefined
+    return content.size > 0 ? content.slice(0, content.size, inertType(detail.type)) : undefined
   }
 }
 
-/** A chapter that is missing, empty or torn must not keep the reader from turning past it. */
+/** Only for a missing or empty file: one that cannot be read must fail, so that the reader keeps the place. */
 async function orBlankPage(chapter: Promise<Blob | undefined>): Promise<Blob> {
-  try {
-    const blob = await chapter
-    if (blob) return blob
-  } catch (error) {
-    console.warn(error)
-  }
-  return textBlob(BLANK_PAGE, XHTML)
+  return (await chapter) ?? textBlob(BLANK_PAGE, XHTML)
 }

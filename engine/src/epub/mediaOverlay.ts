@@ -1,4 +1,5 @@
 import type { EngineSection, MediaOverlayItem, MediaOverlayPlayer } from '../shared/book'
+import { inertType } from '../shared/files/inertType'
 import type { BookFiles } from '../shared/files/zipLoader'
 import { LatestRequest } from '../shared/latestRequest'
 import { parseClock } from './clock'
@@ -139,7 +140,7 @@ export class MediaOverlay extends EventTarget implements MediaOverlayPlayer {
     const sound = await this.#files.loadBlob(group.src)
     if (!isCurrent()) return
     if (!sound) throw new Error(`Failed to load ${group.src}`)
-    const address = URL.createObjectURL(sound)
+    const address = URL.createObjectURL(new Blob([sound], { type: inertType(sound.type) }))
     const clip = { audio: new Audio(address), address, detached: new AbortController() }
     this.#clip = clip
     this.#follow(clip, group)

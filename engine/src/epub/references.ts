@@ -1,5 +1,5 @@
+import { dropDeadCandidates, rewriteSrcset } from '../shared/markup/srcset'
 import { type LoadReference, replaceCSS } from './css'
-import { rewriteSrcset } from './srcset'
 import { NS } from './xml'
 
 /**
@@ -24,6 +24,7 @@ export async function replaceReferences(
   await rewrite('[poster]', 'poster')
   await rewrite('object[data]', 'data')
   await rewrite('[srcset]:not([srcset=""])', 'srcset', (text) => rewriteSrcset(text, load))
+  dropDeadCandidates(doc)
   for (const element of doc.querySelectorAll('[*|href]:not([href], a)')) {
     const reference = element.getAttributeNS(NS.xlink, 'href')
     if (reference !== null) element.setAttributeNS(NS.xlink, 'xlink:href', await load(reference))

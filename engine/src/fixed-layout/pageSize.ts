@@ -8,31 +8,34 @@ export interface PageSize {
 /** For pages that name no usable size. */
 export const DEFAULT_SIZE: PageSize = { width: 1000, height: 2000 }
 
-/** The size in CSS pixels for which a page was made: its own word first, then the book's. */
-export function pageSizeOf(doc: Document, bookSize: BookRendition['viewport']): PageSize {
-  const { width, height } = statedSize(doc, bookSize)
-  const size = { width: Number.parseFloat(`${width}`), height: Number.parseFloat(`${height}`) }
-  return size.width > 0 && size.height > 0 ? size : DEFAULT_SIZE
-}
-
 interface StatedSize {
   width?: number | string
   height?: number | string
 }
 
-function statedSize(doc: Document, bookSize: BookRendition['viewport']): StatedSize {
+/** The size in CSS pixels for which a page was made: the first usable one of all that are stated. */
+export function pageSizeOf(doc: Document, bookSize: BookRendition['viewport']): PageSize {
+  for (const { width, height } of statedSizes(doc, bookSize)) {
+    const size = { width: Number.parseFloat(`${width}`), height: Number.parseFloat(`${height}`) }
+    if (size.width > 0 && size.height > 0) return size
+  }
+  console.warn('Missing viewport properties')
+  return DEFAULT_SIZE
+}
+
+/** The page's own word first, then the book's, then its picture's. */
+function* statedSizes(doc: Document, bookSize: BookRendition['viewport']): Generator<StatedSize> {
   const root = doc.documentElement
   if (root.localName === 'svg') {
     const [, , width, height] = (root.getAttribute('viewBox') ?? '').trim().split(/[\s,]+/)
-    return { width, height }
+    yield { width, height }
   }
+  // Around a bare picture the browser writes a tag of its own, which names no size.
   const viewport = doc.querySelector('meta[name="viewport"][content]')
-  if (viewport) return parseSize(viewport.getAttribute('content')!)
-  if (bookSize) return typeof bookSize === 'string' ? parseSize(bookSize) : bookSize
+  if (viewport) yield parseSize(viewport.getAttribute('content')!)
+  if (bookSize) yield typeof bookSize === 'string' ? parseSize(bookSize) : bookSize
   const picture = doc.querySelector('img')
-  if (picture) return { width: picture.naturalWidth, height: picture.naturalHeight }
-  console.warn('Missing viewport properties')
-  return DEFAULT_SIZE
+  if (picture) yield { width: picture.naturalWidth, height: picture.naturalHeight }
 }
 
 /** Reads "width=600, height=800". */

@@ -1,4 +1,5 @@
 import type { WordMarkEntry } from '../protocol'
+import { SOFT_HYPHEN, withoutSoftHyphens } from '../shared/text/softHyphens'
 import { touchesWord, WORD_CHARACTER, wordKey } from '../shared/text/words'
 
 /** A saved word or phrase found in a text. */
@@ -41,6 +42,16 @@ export class SavedWords {
   }
 
   matchesIn(text: string): SavedWordMatch[] {
+    if (!text.includes(SOFT_HYPHEN)) return this.#matchesInPlain(text)
+    const places = text.split('').flatMap((unit, place) => (unit === SOFT_HYPHEN ? [] : place))
+    return this.#matchesInPlain(withoutSoftHyphens(text)).map(({ start, end, level }) => ({
+      start: places[start]!,
+      end: places[end - 1]! + 1,
+      level,
+    }))
+  }
+
+  #matchesInPlain(text: string): SavedWordMatch[] {
     const matches: SavedWordMatch[] = []
     let position = 0
     for (const { 0: run, index } of text.matchAll(LETTER_RUN)) {

@@ -1,5 +1,6 @@
 import { toDataUrl } from '../shared/files/dataUrl'
 import { decodeCharacterReferences } from '../shared/markup/characterReferences'
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { MOBI } from './opener'
 import { decoderOf } from './records/codePages'
 import { type Headers, readHeaders } from './records/headers'
@@ -39,7 +40,7 @@ export async function extractMobiText(
     for (const section of book.sections) {
       if (section.linear === 'no') continue
       const text = (await section.createDocument!()).body?.textContent ?? ''
-      if (text.trim()) texts.push(text)
+      if (text.trim()) texts.push(withoutSoftHyphens(text))
     }
     return { text: texts.join('\n\n'), sectionCount: book.sections.length }
   } finally {

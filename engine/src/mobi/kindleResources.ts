@@ -1,6 +1,8 @@
+import { inertType } from '../shared/files/inertType'
 import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
 import { harmlessMarkup, textBlob } from '../shared/markup/harmlessDocument'
 import { markupType, parseMarkup, SVG } from '../shared/markup/parseMarkup'
+import { dropDeadCandidates } from '../shared/markup/srcset'
 import {
   findResources,
   parseResource,
@@ -36,6 +38,7 @@ export class KindleResources {
     const address = await this.#addresses.hold(key, async (holder) => {
       const doc = parse(await this.#replaceAll(await loadText(), holder))
       this.#insertDrawings(doc)
+      dropDeadCandidates(doc)
       return textBlob(harmlessMarkup(doc), doc.contentType)
     })
     return address!
@@ -73,7 +76,7 @@ export class KindleResources {
     const parserType = markupType(type)
     const bytes = await this.#source.loadBytes(resource)
     if (!parserType && type !== CSS) {
-      return new Blob([bytes as Uint8Array<ArrayBuffer>], { type })
+      return new Blob([bytes as Uint8Array<ArrayBuffer>], { type: inertType(type) })
     }
     const text = await this.#replaceAll(this.#source.decode(bytes), self)
     if (!parserType) return textBlob(text, type)

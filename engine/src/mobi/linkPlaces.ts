@@ -2,13 +2,13 @@ import { fromRange, type ParsedCfi, parse, toRange } from '../epubcfi'
 import { HTML, parseAsShown } from '../shared/markup/parseMarkup'
 import { isElement, isText } from '../shared/nodeKinds'
 import { isBlank } from '../shared/text/blankText'
-import { type LinkTarget, type MarkupSection, withMarks } from './markup'
+import { anchorOf, type LinkTarget, type MarkupSection, withMarks } from './markup'
 import type { MOBI } from './opener'
 
 const PICTURES = new Set(['img', 'svg', 'hr', 'video', 'audio'])
 
 /**
- * Finds the targets of links in a section that is shown without anchors. They are marked in a copy, by
+ * Finds the targets that have no anchor in the shown section. They are marked in a copy, by
  * comments because those change nothing around them, and then described by their position.
  */
 export class LinkPlaces {
@@ -16,9 +16,11 @@ export class LinkPlaces {
   /** Asked for again at every turned page, entry by entry. */
   readonly #found = new WeakMap<Document, Map<string, Element | Range>>()
 
-  constructor(section: MarkupSection, targets: LinkTarget[], mobi: MOBI) {
-    const marked = withMarks(section, outsideTags(section, targets), ({ digits }) =>
-      mobi.encode(`<!--filepos${digits}-->`),
+  /** `anchored` are the targets that do have an anchor in the shown section, and so in the copy. */
+  constructor(section: MarkupSection, targets: LinkTarget[], anchored: LinkTarget[], mobi: MOBI) {
+    const sought = new Set(outsideTags(section, targets.toSorted(byOffset)))
+    const marked = withMarks(section, [...anchored, ...sought].sort(byOffset), (target) =>
+      mobi.encode(sought.has(target) ? `<!--filepos${target.digits}-->` : anchorOf(target)),
     )
     const copy = parseAsShown(mobi.decode(marked), HTML)
     const walker = copy.createTreeWalker(copy.body)
@@ -54,6 +56,10 @@ export class LinkPlaces {
       this.#positions.set(mark.data, position)
     }
   }
+}
+
+function byOffset(a: LinkTarget, b: LinkTarget): number {
+  return a.offset - b.offset
 }
 
 function isMark(node: Node): node is Comment {

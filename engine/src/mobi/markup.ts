@@ -56,6 +56,10 @@ function findLinkTargets(text: string): LinkTarget[] {
     .sort((a, b) => a.offset - b.offset)
 }
 
+export function anchorOf({ digits }: LinkTarget): string {
+  return `<a id="filepos${digits}"></a>`
+}
+
 /** The bytes of a section with a mark at every place that a link names. */
 export function withMarks(
   { start, end, bytes }: MarkupSection,

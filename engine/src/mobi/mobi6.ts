@@ -1,13 +1,16 @@
 import { fake } from '../epubcfi'
 import type { EngineBook, EngineSection, LandmarkItem, TocItem } from '../shared/book'
 import { resolveFakeSpineCFI } from '../shared/fakeSpineCfi'
+import { inertType } from '../shared/files/inertType'
 import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
+import { decodeCharacterReferences } from '../shared/markup/characterReferences'
 import { isExternalLink } from '../shared/markup/externalLink'
 import { harmlessMarkup, textBlob } from '../shared/markup/harmlessDocument'
 import { HTML, parseAsShown } from '../shared/markup/parseMarkup'
 import { contentsFromPage } from './contentsTree'
 import { LinkPlaces } from './linkPlaces'
-import { type LinkTarget, type MarkupSection, readMarkup, withMarks } from './markup'
+import { anchorOf, type LinkTarget, type MarkupSection, readMarkup, withMarks } from './markup'
+import type { NcxItem } from './ncx'
 import type { MOBI, MobiMetadata } from './opener'
 import { TextParts } from './textParts'
 
@@ -30,7 +33,10 @@ export class MOBI6 implements EngineBook {
    * The sections that are shown without anchors. Positions stored in them count their elements, so
    * they must stay as they are.
    */
-  readonly #withoutAnchors = new Map<number, LinkPlaces | undefined>()
+  readonly #withoutAnchors = new Set<number>()
+  /** What the book's index names. For the same reason no section has anchors for these. */
+  readonly #indexTargets: LinkTarget[] = []
+  readonly #places = new Map<number, LinkPlaces>()
   readonly #addresses = new ObjectAddresses()
 
   constructor(mobi: MOBI) {
@@ -58,6 +64,7 @@ export class MOBI6 implements EngineBook {
     } catch (error) {
       console.warn(error)
     }
+    if (!this.toc?.length) await this.#readIndex().catch((error) => console.warn(error))
     this.metadata = mobi.getMetadata()
     return this
   }
@@ -76,12 +83,8 @@ export class MOBI6 implements EngineBook {
   /** The place that a link names, in a document of its section. */
   getTOCFragment(doc: Document, id: string): Element | Range | null | undefined {
     const index = this.#indexOf(Number(id.replace('filepos', '')))
-    if (!this.#withoutAnchors.has(index)) return doc.getElementById(id)
-    const places =
-      this.#withoutAnchors.get(index) ??
-      new LinkPlaces(this.#markup[index]!, this.#targets, this.mobi)
-    this.#withoutAnchors.set(index, places)
-    return places.find(doc, id)
+    const anchor = this.#withoutAnchors.has(index) ? null : doc.getElementById(id)
+    return anchor ?? (this.#markup[index] && this.#placesIn(index).find(doc, id))
   }
 
   getCover(): Promise<Blob | undefined> {
@@ -100,9 +103,7 @@ export class MOBI6 implements EngineBook {
     const section = this.#markup[index]!
     const bytes = this.#withoutAnchors.has(index)
       ? section.bytes
-      : withMarks(section, this.#targets, ({ digits }) =>
-          this.mobi.encode(`<a id="filepos${digits}"></a>`),
-        )
+      : withMarks(section, this.#targets, (target) => this.mobi.encode(anchorOf(target)))
     return parseAsShown(this.mobi.decode(bytes), HTML)
   }
 
@@ -128,14 +129,40 @@ export class MOBI6 implements EngineBook {
   }
 
   #readContents(): void {
-    this.#withoutAnchors.set(0, undefined)
+    this.#withoutAnchors.add(0)
     this.landmarks = landmarksOf(this.createDocument(0))
     const page = this.landmarks.find(({ type }) => type.includes('toc'))
     if (!page) return
     const { index } = this.resolveHref(page.href!)
     if (!this.#markup[index]) throw new Error('The contents page lies outside the book')
-    this.#withoutAnchors.set(index, undefined)
+    this.#withoutAnchors.add(index)
     this.toc = contentsFromPage(this.createDocument(index))
+  }
+
+  /** The contents of a book that has no page for them. */
+  async #readIndex(): Promise<void> {
+    const entries = await this.mobi.getNCX()
+    if (entries) this.toc = this.#toToc(entries)
+  }
+
+  #toToc(entries: NcxItem[]): TocItem[] {
+    return entries.flatMap(({ label, offset, children }) => {
+      const subitems = children && this.#toToc(children)
+      if (offset === undefined) return subitems ?? []
+      this.#indexTargets.push({ digits: String(offset), offset })
+      return { label: decodeCharacterReferences(label), href: `filepos:${offset}`, subitems }
+    })
+  }
+
+  #placesIn(index: number): LinkPlaces {
+    const [anchored, unanchored] = this.#withoutAnchors.has(index)
+      ? [[], [...this.#targets, ...this.#indexTargets]]
+      : [this.#targets, this.#indexTargets]
+    const places =
+      this.#places.get(index) ??
+      new LinkPlaces(this.#markup[index]!, unanchored, anchored, this.mobi)
+    this.#places.set(index, places)
+    return places
   }
 
   async #replaceResources(doc: Document, section: AddressedResource): Promise<void> {
@@ -164,7 +191,9 @@ export class MOBI6 implements EngineBook {
     const index = Number(number) - 1
     try {
       const load = async () => {
-        return new Blob([(await this.mobi.loadResource(index)) as Uint8Array<ArrayBuffer>])
+        return new Blob([(await this.mobi.loadResource(index)) as Uint8Array<ArrayBuffer>], {
+          type: inertType(),
+        })
       }
       const address = await this.#addresses.hold(`resource ${index}`, load, section)
       element.setAttribute(to, address!)

@@ -263,6 +263,10 @@ export class Paginator extends HTMLElement implements Renderer {
     }
   }
 
+  isEmptySection(index: number): boolean {
+    return this.#state.empty.has(index)
+  }
+
   getContents(): RendererContent[] {
     return shownContents(this.#state)
   }

@@ -1,8 +1,9 @@
 import { isElement, isText } from '../shared/nodeKinds'
 import { isBlank } from '../shared/text/blankText'
+import { SCROLLS } from './chapter/wideBlocks'
 
 const DRAWN_ELEMENTS = new Set(
-  'img svg video canvas hr input textarea select iframe object embed'.split(' '),
+  'img svg video audio canvas hr input textarea select iframe object embed'.split(' '),
 )
 const SELECTION_HANDLES = '.nuvik-handle, .nuvik-catcher'
 const TRANSPARENT = new Set(['transparent', 'rgba(0, 0, 0, 0)'])
@@ -36,7 +37,10 @@ export function lastPaintedPage(doc: Document, pageLength: number): number | nul
   const visit = (element: Element): boolean => {
     let isPainted = false
     for (let node = element.lastChild; node; node = node.previousSibling) {
-      const isFilled = isElement(node) && (isWithin(node.getBoundingClientRect()) || visit(node))
+      const isFilled =
+        isElement(node) &&
+        !node.hasAttribute(SCROLLS) &&
+        (isWithin(node.getBoundingClientRect()) || visit(node))
       // The frame around a text can be longer than the text and does not count.
       if (isFilled || count(node)) isPainted = true
     }
@@ -49,6 +53,22 @@ export function lastPaintedPage(doc: Document, pageLength: number): number | nul
   return last < 0 ? null : last
 }
 
+/** True when a chapter has nothing at all to show. Needs styles, but no layout. */
+export function isEmptyChapter({ body, defaultView: view }: Document): boolean {
+  if (!body || !view) return false
+  const hasContent = (node: Node): boolean => {
+    if (!isElement(node)) return paints(node, view)
+    if (view.getComputedStyle(node).display === 'none') return false
+    return (
+      [...node.childNodes].some(hasContent) ||
+      (node !== body && paints(node, view)) ||
+      node.shadowRoot !== null ||
+      ['::before', '::after'].some((part) => view.getComputedStyle(node, part).content !== 'none')
+    )
+  }
+  return !hasContent(body)
+}
+
 function paints(node: Node, view: Window): boolean {
   if (isText(node)) {
     const parent = node.parentElement
@@ -59,6 +79,7 @@ function paints(node: Node, view: Window): boolean {
   if (!isVisible(style) || style.position === 'fixed') return false
   return (
     DRAWN_ELEMENTS.has(node.localName.toLowerCase()) ||
+    node.hasAttribute(SCROLLS) ||
     !TRANSPARENT.has(style.backgroundColor) ||
     style.backgroundImage !== 'none' ||
     [style.borderTopWidth, style.borderRightWidth, style.borderBottomWidth, style.borderLeftWidth]

@@ -4,8 +4,9 @@ import { wait } from './animation'
 import { ChapterView } from './chapter/chapterView'
 import { followCurrent, hasTurned, layOutCurrent } from './currentChapter'
 import { isScrolled } from './flow'
+import { isEmptyChapter } from './lastPaintedPage'
 import { measureLayout } from './layoutPass'
-import { addOverlayer, countFailure, removeNeighbours } from './neighbours'
+import { addOverlayer, adjacentIndex, countFailure, removeNeighbours } from './neighbours'
 import { isRange, placeOrStart } from './place/anchorBox'
 import { stopMoves } from './place/moves'
 import { scrollToAnchor } from './place/scrollToAnchor'
@@ -89,8 +90,13 @@ async function farJump(
   state.parts.container.append(view.element)
   try {
     const doc = await view.load((doc) => prepareStyles(state, doc))
-    view.render(measureLayout(state, view.writing))
-    await view.whileKept(Promise.race([listenersReady(state, doc), wait(PREPARE_WAIT_MS)]))
+    // A note is shown although its chapter hides it.
+    if (isEmptyChapter(doc) && !state.host.hasAttribute('single-chapter')) state.empty.add(index)
+    else {
+      state.empty.delete(index)
+      view.render(measureLayout(state, view.writing))
+      await view.whileKept(Promise.race([listenersReady(state, doc), wait(PREPARE_WAIT_MS)]))
+    }
   } catch (error) {
     // A newer navigation has taken over, and this one ends in silence.
     if (state.arriving !== view) return
@@ -102,8 +108,21 @@ async function farJump(
     throw error
   }
   state.arriving = null
+  if (state.empty.has(index)) {
+    view.destroy()
+    return passOver(state, index, place)
+  }
   showInstead(state, view, index)
   await arriveAt(state, place, select)
+}
+
+/** From an empty chapter on in the direction of the move; at an end of the book, back to its text. */
+function passOver(state: PaginatorState, emptyIndex: number, place: Place): Promise<void> {
+  for (const direction of place === 1 ? ([-1, 1] as const) : ([1, -1] as const)) {
+    const index = adjacentIndex(state, direction, emptyIndex)
+    if (index !== null) return navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
+  }
+  throw new Error('The book is empty')
 }
 
 function listenersReady(state: PaginatorState, doc: Document): Promise<void> {

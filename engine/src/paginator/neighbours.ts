@@ -1,6 +1,7 @@
 import type { ChapterView } from './chapter/chapterView'
 import { sameDirection } from './chapter/direction'
 import { isScrolled } from './flow'
+import { isEmptyChapter } from './lastPaintedPage'
 import { measureLayout } from './layoutPass'
 import { holdStill, send, settle } from './place/settle'
 import type { Neighbour, PaginatorState } from './state'
@@ -24,7 +25,7 @@ export function adjacentIndex(
     const section = state.sections[index]
     if (!section) return null
     const isMissing = (state.failures.get(index) ?? 0) >= LAST_TRY
-    if (section.linear !== 'no' && !isMissing) return index
+    if (section.linear !== 'no' && !isMissing && !state.empty.has(index)) return index
   }
 }
 
@@ -51,6 +52,12 @@ export async function prepareNeighbour(
   const { view, index } = neighbour
   try {
     const doc = await view.load((doc) => prepareStyles(state, doc))
+    if (isEmptyChapter(doc)) {
+      state.empty.add(index)
+      removeNeighbour(state, neighbour)
+      state.afterMove.prepareNeighbours()
+      return
+    }
     if (!sameDirection(view.writing, state.writing)) {
       // Nothing is wrong with it: it is reached by leaving the current chapter.
       state.foreign.add(index)

@@ -91,6 +91,8 @@ export interface PaginatorState {
   promotion: Promise<void> | null
   /** Sections that could not be shown, with the number of tries since the last success. */
   readonly failures: Map<number, number>
+  /** Sections that have turned out to show nothing; the reading order passes over them. */
+  readonly empty: Set<number>
   /** Sections that run in another direction and cannot stand beside the current chapter. */
   readonly foreign: Set<number>
   retryTimer: number
@@ -174,6 +176,7 @@ export function createState(
     after: [],
     promotion: null,
     failures: new Map(),
+    empty: new Set(),
     foreign: new Set(),
     retryTimer: 0,
     pin: null,

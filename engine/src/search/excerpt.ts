@@ -1,3 +1,4 @@
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { isInsideCharacter } from '../shared/text/surrogates'
 import type { Excerpt, TextMatch } from './match'
 
@@ -15,9 +16,11 @@ export function makeExcerpt(texts: string[], match: TextMatch): Excerpt {
         texts.slice(startIndex + 1, endIndex).join('') +
         end.slice(0, endOffset)
   return {
-    pre: contextBefore(start.slice(0, startOffset).replace(/\s+/g, ' ').trimStart()),
-    match: matched,
-    post: contextAfter(end.slice(endOffset).replace(/\s+/g, ' ').trimEnd()),
+    pre: contextBefore(
+      withoutSoftHyphens(start.slice(0, startOffset)).replace(/\s+/g, ' ').trimStart(),
+    ),
+    match: withoutSoftHyphens(matched),
+    post: contextAfter(withoutSoftHyphens(end.slice(endOffset)).replace(/\s+/g, ' ').trimEnd()),
   }
 }
 

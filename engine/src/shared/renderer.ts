@@ -40,6 +40,8 @@ export interface Renderer extends HTMLElement {
   setContentOpacity?(opacity: string, transitionMs?: number): void
   /** The text that the reader has before the eyes. */
   getExposureRange?(): { range: Range; index: number } | null
+  /** True once a section has turned out to show nothing: a move to it ends in another one. */
+  isEmptySection?(index: number): boolean
   /**
    * Must be called before text nodes of a document are replaced and its answer afterwards, or the marks
    * on the document and the place being read are lost. The text itself has to stay the same.

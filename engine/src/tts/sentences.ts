@@ -1,12 +1,13 @@
 import { shouldBreakAfterPeriod } from '../sentence'
 import { isBlank } from '../shared/text/blankText'
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { type SpokenText, spokenTextsOf } from './spokenTexts'
 
 /** Kept as bare points: a live range for every sentence would slow down each change of the page. */
 export interface SpokenSentence {
   start: TextPoint
   end: TextPoint
-  /** As the document has it, white space included, and with a space where only a break parts words. */
+  /** As the document has it, white space included, but without soft hyphens and with a space where only a break parts words. */
   text: string
 }
 
@@ -75,7 +76,7 @@ function* sentenceBetween(
   yield {
     start: { node: texts[start.index]!.node, offset: start.offset },
     end: { node: texts[end.index]!.node, offset: end.offset },
-    text,
+    text: withoutSoftHyphens(text),
   }
 }
 

@@ -16,3 +16,18 @@ export interface TxtArticleEnd {
   targetWords?: unknown[]
   targetMarks?: { hits?: unknown[] }[]
 }
+
+/** Fails with the message of every damaged book, whatever the parser has to say. */
+export function parsePayload(text: string): TxtPayload {
+  try {
+    const payload: TxtPayload = JSON.parse(text)
+    if (!(payload.chapters ?? []).every(isChapter)) throw new TypeError('Not a list of chapters')
+    return payload
+  } catch (error) {
+    throw new Error('The book file is incomplete or damaged', { cause: error })
+  }
+}
+
+function isChapter({ paragraphs }: TxtChapter): boolean {
+  return (paragraphs ?? []).every((paragraph) => typeof paragraph === 'string')
+}

@@ -3,7 +3,7 @@ import type { SectionDocument } from '../shared/renderer'
 import { emit } from './events'
 import { wireImages } from './images'
 import type { LanguageInfo } from './language'
-import { stripLinkLooks, wireLinks } from './links'
+import { cancelNavigation, stripLinkLooks, wireLinks } from './links'
 import type { Reading } from './reading'
 import { wireTaps } from './taps'
 
@@ -26,6 +26,7 @@ export function nameLanguage(doc: Document, language: LanguageInfo): void {
 /** In scrolled flow a neighbour can be tapped before it is current. */
 export function onPreviewLoad(reading: Reading, { doc, index }: SectionDocument): void {
   stripLinkLooks(doc)
+  cancelNavigation(doc)
   if (reading.renderer.scrolled) wire(reading, doc, index)
   emit(reading.view, 'preview-load', { doc, index })
 }
@@ -35,6 +36,7 @@ function wire(reading: Reading, doc: Document, index: number): void {
   reading.wiredDocuments.add(doc)
   // Links first: an image in a link that becomes text answers a press of its own.
   wireLinks(reading, doc, index)
+  cancelNavigation(doc)
   wireTaps(reading, doc, index)
   wireImages(reading, doc)
 }

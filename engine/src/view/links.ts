@@ -49,6 +49,27 @@ export function wireLinks(reading: Reading, doc: Document, index: number): void 
   }
 }
 
+/**
+ * A chapter's frame never goes anywhere. Links that `wireLinks` cannot find (made by an animation, in a
+ * shadow tree or in an inner frame) and forms could load any page into it, the app included.
+ */
+export function cancelNavigation(doc: Document): void {
+  doc.addEventListener('click', cancelLinkClick, true)
+  doc.addEventListener('submit', cancel, true)
+  for (const frame of doc.querySelectorAll('iframe')) {
+    if (frame.contentDocument) cancelNavigation(frame.contentDocument)
+  }
+}
+
+function cancelLinkClick(event: Event): void {
+  const isLink = (target: EventTarget) => /^(a|area)$/.test(String((target as Element).localName))
+  if (event.composedPath().some(isLink)) cancel(event)
+}
+
+function cancel(event: Event): void {
+  event.preventDefault()
+}
+
 async function follow(reading: Reading, a: Element, index: number): Promise<void> {
   const { book, view } = reading
   const written = hrefsOf(a)[0]?.value ?? ''

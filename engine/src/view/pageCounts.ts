@@ -1,3 +1,4 @@
+import { wait } from '../paginator/animation'
 import type { EngineSection } from '../shared/book'
 import { emit } from './events'
 import { openPageCountCache, readPageCounts, savePageCounts } from './pageCountCache'
@@ -6,16 +7,19 @@ import type { Reading } from './reading'
 
 const IDLE_TIMEOUT_MS = 100
 const SLICE_MS = 8
+const RESTORE_WAIT_MS = 2000
 
 /**
  * Makes the page numbers of a book better while it is read: from what an earlier opening has counted,
- * then from the pictures of all sections. Nothing of it holds up the first page.
+ * then from the pictures of all sections. Only the first step is waited for, see `savedPageCounts`.
  */
 export async function refinePageNumbers(reading: Reading): Promise<void> {
   const firstPage = new Promise((resolve) =>
     reading.view.addEventListener('relocate', resolve, { once: true }),
   )
-  await restorePageCounts(reading)
+  const restored = restorePageCounts(reading)
+  reading.savedPageCounts = Promise.race([restored, wait(RESTORE_WAIT_MS)])
+  await restored
   await firstPage
   await countImages(reading)
 }

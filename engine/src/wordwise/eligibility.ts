@@ -1,3 +1,5 @@
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
+
 export interface TierEntry {
   /** Vocabulary tier, 0 to 7. */
   tier: number
@@ -68,7 +70,7 @@ export function* eachGlossEligible(
   let seq = 0
   for (const el of doc.body.querySelectorAll<HTMLElement>('[class^="tcl-"]')) {
     seq += 1
-    const word = el.textContent.trim().toLowerCase()
+    const word = withoutSoftHyphens(el.textContent).trim().toLowerCase()
     if (!word || placed.has(word)) continue
     const entry = tierMap.get(word)
     if (!entry || entry.faded || !tiers.has(entry.tier) || isExcludedBlock(el)) continue

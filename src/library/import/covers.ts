@@ -1,4 +1,5 @@
 import { toDataUrl } from '../../../engine/src/shared/files/dataUrl'
+import { createInertAddress } from '../../utils/inertAddress'
 
 /** Data URLs, since the book's record outlives the page; empty for a book without a cover. */
 export interface StoredCover {
@@ -29,7 +30,7 @@ export async function makeCoverThumbnail(
   height: number,
 ): Promise<string> {
   const image = new Image()
-  image.src = URL.createObjectURL(picture)
+  image.src = await createInertAddress(picture, picture.type)
   try {
     await image.decode()
     const canvas = Object.assign(document.createElement('canvas'), { width, height })

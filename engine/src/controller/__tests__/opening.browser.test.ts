@@ -1,8 +1,9 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
 import { buildMobi } from '../../../../tests/fixtures/mobi'
 import { openInFrame, type ReaderFrame, startFrame } from '../../../../tests/fixtures/readerFrame'
 import type { ReaderStyle } from '../../protocol'
+import { openPageCountCache, savePageCounts } from '../../view/pageCountCache'
 
 const TITLES = ['Morning', 'Noon', 'Evening']
 const paragraphs = (title: string) =>
@@ -135,4 +136,55 @@ test('importing only reads what the book says of itself', async () => {
   expect(title).toBe('The Last Ferry')
   expect(cover).toMatch(/^data:image/)
   expect(reader.messages.map(({ type }) => type)).toEqual(['readerReady', 'onMetadata'])
+})
+
+test.each([
+  ['a turn', { type: 'nextPage' }, 'Morning'],
+  ['a jump', { type: 'goToHref', data: 'OEBPS/text/chapter-3.xhtml' }, 'Evening'],
+])('%s while the first chapter loads does not end the opening', async (_, data, chapter) => {
+  const reader = startFrame(epub)
+  // Dispatched when the first chapter's frame appears: a posted message could come too early or too late.
+  const send = () =>
+    reader.window.dispatchEvent(new MessageEvent('message', { data, source: window }))
+  const watch = () => {
+    const renderer = reader.window.reader?.view?.renderer
+    if (renderer?.shadowRoot?.querySelector('iframe')) send()
+    else channel.port2.postMessage(null)
+  }
+  const channel = new MessageChannel()
+  onTestFinished(() => channel.port1.close())
+  channel.port1.onmessage = watch
+  watch()
+  await reader.next('onSetToc', 25_000)
+  await expect.poll(() => reader.all('onRelocated').at(-1)!.chapterTitle).toBe(chapter)
+  expect([reader.all('onLoadEnd').length, reader.all('onError')]).toEqual([1, []])
+})
+
+test('the first report of a reopened book has the saved total, even when the storage is slow', async () => {
+  const book = new Blob([
+    buildEpub({ identifier: 'counted', chapters: TITLES.map((title) => ({ body: body(title) })) }),
+  ])
+  const cache = await openPageCountCache()
+  onTestFinished(() => cache.close())
+  await savePageCounts(
+    cache,
+    'counted_16px',
+    900,
+    new Map([
+      [1, 400],
+      [2, 400],
+    ]),
+  )
+  const reader = startFrame(book)
+  // Reading waits for a running write, which is kept up until the first chapter is there.
+  const store = cache.transaction('pageCache', 'readwrite').objectStore('pageCache')
+  const hold = () => {
+    const frame = reader.window.reader?.view?.renderer.shadowRoot?.querySelector('iframe')
+    if (!frame?.contentDocument?.fonts.size || frame.contentDocument.fonts.status !== 'loaded') {
+      store.count().onsuccess = hold
+    }
+  }
+  hold()
+  const { bookTotalPages, chapterTotalPages } = await reader.next('onRelocated', 25_000)
+  expect(bookTotalPages).toBe(800 + chapterTotalPages!)
 })

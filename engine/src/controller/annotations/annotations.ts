@@ -1,5 +1,6 @@
 import { Overlayer } from '../../overlayer'
 import type { AnnotationClickData, HighlightColor } from '../../protocol'
+import { withoutSoftHyphens } from '../../shared/text/softHyphens'
 import type { Annotation, View, ViewEvents } from '../../view'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
@@ -75,9 +76,13 @@ export function onShowAnnotation(
     color: colorNameOf(annotation.color),
     pos: getPosition(range),
   }
-  const word = wordRange?.toString().trim()
+  const word = withoutSoftHyphens(wordRange?.toString() ?? '').trim()
   if (wordRange && word) {
-    Object.assign(click, { word, wordPos: getPosition(wordRange), contextText: range.toString() })
+    Object.assign(click, {
+      word,
+      wordPos: getPosition(wordRange),
+      contextText: withoutSoftHyphens(range.toString()),
+    })
     const sentenceRect = getSentenceViewportRect(range, view)
     if (sentenceRect) click.sentenceRect = sentenceRect
   }

@@ -1,7 +1,9 @@
 import { isBlank } from '../../shared/text/blankText'
 import { isMarkSpan } from '../../shared/text/markSpan'
+import { brightnessOf, DARK_BELOW } from './brightness'
 import {
   BLACK_TEXT_CLASS,
+  CENTER_CLASS,
   DARK_TEXT_CLASS,
   LIGHT_BOX_CLASS,
   TEXT_PICTURE_CLASS,
@@ -12,9 +14,6 @@ const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 /** Text that the reading styles leave in the colour of the book. */
 const BOOK_COLOURED = `${HEADINGS}, blockquote, blockquote p, td, th, dt, caption, figcaption,
   pre, code, div:not(:has(p, div, table)), span, b, strong, i, em`
-
-/** Of 255; darker text can hardly be read on a dark page. */
-const DARK_BELOW = 100
 
 const SIDES = [
   'margin-inline-start',
@@ -34,6 +33,7 @@ export function markLooks(doc: Document): void {
   if (marked.has(doc)) return
   marked.add(doc)
   markPicturesInText(doc)
+  markInheritedCentring(doc)
   limitSides(doc)
   markColours(doc)
 }
@@ -48,6 +48,24 @@ function markPicturesInText(doc: Document): void {
     withText.set(block, hasText)
     picture.classList.toggle(TEXT_PICTURE_CLASS, hasText)
   }
+}
+
+/** The reader's alignment is set on every paragraph, and would outweigh the centring that one inherits. */
+function markInheritedCentring(doc: Document): void {
+  const isCentred = (element: Element) => getComputedStyle(element).textAlign.endsWith('center')
+  const known = new Map<Element | null, boolean>([[null, false]])
+  const standsInCentre = ({ parentElement: parent }: Element): boolean => {
+    const answer = known.get(parent) ?? (isCentred(parent!) || standsInCentre(parent!))
+    known.set(parent, answer)
+    return answer
+  }
+  const blocks = [...(doc.body?.querySelectorAll('p, div, li, dd, font') ?? [])].filter(
+    standsInCentre,
+  )
+  // With the class they have the book's own alignment, which can be another one after all.
+  for (const block of blocks) block.classList.add(CENTER_CLASS)
+  const others = blocks.filter((block) => !isCentred(block))
+  for (const block of others) block.classList.remove(CENTER_CLASS)
 }
 
 /** Books are printed for white pages: on a dark one, dark text and light boxes have to give way. */
@@ -95,10 +113,4 @@ function limitSides(doc: Document): void {
 
 function fontSizeOf(element: Element): number {
   return Number.parseFloat(getComputedStyle(element).fontSize)
-}
-
-/** From 0 to 255; NaN for a colour that lets the page shine through. */
-function brightnessOf(color: string): number {
-  const [, red, green, blue] = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(color) ?? []
-  return 0.2126 * Number(red) + 0.7152 * Number(green) + 0.0722 * Number(blue)
 }

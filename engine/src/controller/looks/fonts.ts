@@ -14,6 +14,14 @@ export async function loadFontInDoc(style: Partial<ReaderStyle>, doc: Document):
   await Promise.all(facesOf(style).map(load))
 }
 
+/** Fetches the reading font while the book is on its way, so that the first chapter finds it cached. */
+export function preloadFont(style: Partial<ReaderStyle>): void {
+  for (const { address: href } of facesOf(style)) {
+    const preload = { rel: 'preload', as: 'font', crossOrigin: 'anonymous', href }
+    document.head.append(Object.assign(document.createElement('link'), preload))
+  }
+}
+
 export async function loadFontInAllDocs(style: Partial<ReaderStyle>): Promise<void> {
   for (const { doc } of shownChapters()) await loadFontInDoc(style, doc)
 }

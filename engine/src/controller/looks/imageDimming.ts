@@ -1,3 +1,5 @@
+import { brightness } from './brightness'
+
 export const IMG_DIM_DARK = 0.8
 export const IMG_DIM_SEPIA = 0.92
 
@@ -17,8 +19,8 @@ export function getImgDim(backgroundColor: unknown): number | null {
   if (digits.length === 3) digits = digits.replace(/./g, '$&$&')
   const exact = IMG_DIM_BY_BG.get(`#${digits}`)
   if (exact !== undefined) return exact
-  const [red = 0, green = 0, blue = 0] = [0, 2, 4].map(
-    (at) => Number.parseInt(digits.slice(at, at + 2), 16) / 255,
+  const [red = 0, green = 0, blue = 0] = [0, 2, 4].map((at) =>
+    Number.parseInt(digits.slice(at, at + 2), 16),
   )
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue < DARK_BELOW ? IMG_DIM_DARK : null
+  return brightness(red, green, blue) / 255 < DARK_BELOW ? IMG_DIM_DARK : null
 }

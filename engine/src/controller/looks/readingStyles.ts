@@ -16,6 +16,7 @@ export const TEXT_PICTURE_CLASS = 'has-text-siblings'
 export const BLACK_TEXT_CLASS = 'nuvik-black-text'
 export const DARK_TEXT_CLASS = 'nuvik-dark-text'
 export const LIGHT_BOX_CLASS = 'nuvik-light-box'
+export const DARK_DRAWING_ATTRIBUTE = 'data-nuvik-dark-drawing'
 
 const MONOSPACE = "'Consolas', 'Monaco', 'Courier New', monospace"
 const HEADING_SIZES = [2, 1.5, 1.17, 1, 0.83, 0.67]
@@ -33,6 +34,9 @@ const TEXT_TAGS = [
 ]
 // The condition adds no weight, so that a book's own classes still win where they may.
 const TEXT_BLOCKS = TEXT_TAGS.map((tag) => `${tag}:where(:not(blockquote, blockquote *))`).join()
+const UNCENTRED_BLOCKS = TEXT_TAGS.map(
+  (tag) => `${tag}:where(:not(blockquote *, .${CENTER_CLASS}))`,
+).join()
 
 /** A paragraph with nothing but a picture in it, alone, in a span or behind a link. */
 const LONE_PICTURE = `img:only-child:not(.${TEXT_PICTURE_CLASS})`
@@ -102,6 +106,7 @@ export function getCSS(style: Partial<ReaderStyle>): string {
     rule(`.${BLACK_TEXT_CLASS}`, unlessBookStyles({ color: fontColor })),
     ...(dim === IMG_DIM_DARK
       ? [
+          rule(`[${DARK_DRAWING_ATTRIBUTE}]`, { 'background-color': 'white' }),
           rule(`.${DARK_TEXT_CLASS}`, unlessBookStyles({ color: fontColor })),
           rule(
             `.${LIGHT_BOX_CLASS}`,
@@ -121,7 +126,6 @@ export function getCSS(style: Partial<ReaderStyle>): string {
         }),
       },
       {
-        ...unlessBookStyles({ 'text-align': alignmentOf(style) }),
         '-webkit-hyphens': hyphens,
         hyphens,
         '-webkit-hyphenate-limit-before': 3,
@@ -133,12 +137,15 @@ export function getCSS(style: Partial<ReaderStyle>): string {
         widows: 2,
       },
     ),
+    rule(UNCENTRED_BLOCKS, {}, unlessBookStyles({ 'text-align': alignmentOf(style) })),
     rule(['blockquote', ...TEXT_TAGS.map((tag) => `blockquote ${tag}`)].join(), {
       'text-indent': 0,
     }),
     rule(':where(blockquote)', {}, unlessBookStyles({ 'text-align': 'initial' })),
     // The quotation alone: margins on the words in it would tear its lines apart.
     rule('blockquote', { 'margin-inline': '1.5em' }),
+    // Converted books nest them to indent; a small share of what is left never uses up the line.
+    rule('blockquote blockquote', { 'margin-inline': '4% 0' }),
     rule(
       'blockquote, blockquote *',
       unlessBookStyles({

@@ -5,8 +5,9 @@ import { waitFrames } from '../fades'
 import { sendToHost } from '../hostEvents'
 import { whileRearranging } from '../locationReports'
 import { returnToPlace } from '../navigation'
-import { page } from '../page'
+import { page, shownChapters } from '../page'
 import { changeCodeHighlightTheme } from './codeHighlighter'
+import { markDarkDrawings } from './darkDrawings'
 import { loadFontInAllDocs } from './fonts'
 import { getCSS, getFontCSS } from './readingStyles'
 import { fadeAround, isStyleFading } from './styleFade'
@@ -72,6 +73,7 @@ export function applyStyle(): void {
     else renderer.setAttribute(name, value)
   }
   renderer.setStyles?.([getFontCSS(style), getCSS(style)])
+  for (const { doc } of shownChapters()) void markDarkDrawings(doc)
   renewGlosses()
   setTimeout(() => void loadFontInAllDocs(page.style), FONTS_DELAY_MS)
 }

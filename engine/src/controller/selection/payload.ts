@@ -3,6 +3,7 @@ import type { ScreenPoint, SelectionPosition, SelectionSource } from '../../prot
 import { buildContextSentence } from '../../sentence'
 import { buildSnapshotFromRange } from '../../shared/text/contextSnapshot'
 import { lineBreaksIn, spaceLineBreaks } from '../../shared/text/lineBreaks'
+import { withoutSoftHyphens } from '../../shared/text/softHyphens'
 import { resolveSelectionOffsets } from '../../shared/text/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
@@ -31,7 +32,7 @@ export function handleSelection(
   range = getSelectionRange(doc.getSelection()),
   source: SelectionSource = 'tap',
 ): void {
-  const text = range?.toString()
+  const text = withoutSoftHyphens(range?.toString() ?? '')
   if (!range || !text) return
   const selection = {
     index,
@@ -78,12 +79,13 @@ export function buildRangeContextText(range: Range): string {
   const root = getContextRoot(range)
   const { selStart, selEnd } = resolveSelectionOffsets(root, range)
   const breaks = lineBreaksIn(root)
-  return buildContextSentence(
+  const sentence = buildContextSentence(
     spaceLineBreaks(sentenceText(root), breaks),
     selStart + breaks.filter((place) => place <= selStart).length,
     selEnd + breaks.filter((place) => place < selEnd).length,
     range.toString().trim(),
   )
+  return withoutSoftHyphens(sentence)
 }
 
 export function clearSelection(): void {

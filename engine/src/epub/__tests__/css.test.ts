@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { parseSrcset, rewriteSrcset } from '../../shared/markup/srcset'
 import { replaceCSS } from '../css'
-import { parseSrcset, rewriteSrcset } from '../srcset'
 
 const load = async (reference: string) =>
   reference.includes(':') ? reference : `blob:${reference}`

@@ -15,22 +15,36 @@ const pages = chapters.map(({ title, paragraphs }) => ({
   body: `<h1>${title}</h1><p>${paragraphs.join('</p><p>')}</p>`,
 }))
 
-/** From the frame's address to the book at its place, beside a bare frame with the first chapter. */
-export const benches = [
-  opening('text', () => JSON.stringify({ chapters }), 'application/x-nuvik-txt'),
-  opening('EPUB', () => buildEpub({ chapters: pages })),
-  opening('MOBI', () => buildMobi({ chapters: pages.map(({ body }) => body) })),
-]
+/** What a book's opening is held against. */
+type Yardstick = 'bare frame' | 'floor'
 
-function opening(kind: string, build: () => BlobPart, type = ''): Bench {
+/**
+ * From the frame's address to the book at its place: beside a bare frame with the first chapter, and
+ * beside the floor, which is that chapter in a frame in a frame, in columns and in the reading font.
+ */
+export const benches = (['bare frame', 'floor'] as const).flatMap((yardstick) => [
+  opening('text', yardstick, () => JSON.stringify({ chapters }), 'application/x-nuvik-txt'),
+  opening('EPUB', yardstick, () => buildEpub({ chapters: pages })),
+  opening('MOBI', yardstick, () => buildMobi({ chapters: pages.map(({ body }) => body) })),
+])
+
+const { fontName, fontPath, fontPathItalic } = READER_STYLE
+const FLOOR_STYLE = `
+  @font-face { font-family: ${fontName}; src: url(${location.origin}${fontPath}) }
+  @font-face { font-family: ${fontName}; src: url(${location.origin}${fontPathItalic}); font-style: italic }
+  html { font: 18px / 1.8 ${fontName}; text-align: justify; height: 796px; columns: 358px; column-fill: auto }`
+
+function opening(kind: string, yardstick: Yardstick, build: () => BlobPart, type = ''): Bench {
+  const isFloor = yardstick === 'floor'
   let book = ''
   let chapter = ''
+  let outerPage = ''
   return {
-    name: `open a book in the reader page: ${kind}`,
+    name: `open a book in the reader page: ${kind}, against the ${yardstick}`,
     async setup() {
-      const bare = `<!doctype html><title>One</title>${pages[0]!.body}`
       book = URL.createObjectURL(new Blob([build()], { type }))
-      chapter = URL.createObjectURL(new Blob([bare], { type: 'text/html' }))
+      chapter = addressOf(`${isFloor ? `<style>${FLOOR_STYLE}</style>` : ''}${pages[0]!.body}`)
+      outerPage = addressOf(`<iframe src="${chapter}" width="390" height="844"></iframe>`)
     },
     ours() {
       const address = readerAddress({ bookUrl: book, style: READER_STYLE })
@@ -43,12 +57,25 @@ function opening(kind: string, build: () => BlobPart, type = ''): Bench {
         window.addEventListener('message', listen)
       })
     },
-    bare: () => show(chapter, (frame, done) => frame.addEventListener('load', done)),
+    bare: () =>
+      show(isFloor ? outerPage : chapter, (frame, done) =>
+        frame.addEventListener('load', isFloor ? () => layOutInner(frame).then(done) : done),
+      ),
     async teardown() {
-      URL.revokeObjectURL(book)
-      URL.revokeObjectURL(chapter)
+      for (const address of [book, chapter, outerPage]) URL.revokeObjectURL(address)
     },
   }
+}
+
+function addressOf(markup: string): string {
+  const page = `<!doctype html><title>One</title>${markup}`
+  return URL.createObjectURL(new Blob([page], { type: 'text/html' }))
+}
+
+async function layOutInner(frame: HTMLIFrameElement): Promise<void> {
+  const doc = frame.contentDocument!.querySelector('iframe')!.contentDocument!
+  await Promise.all([...doc.fonts].map((face) => face.load()))
+  doc.body.getBoundingClientRect()
 }
 
 async function show(

@@ -1,4 +1,5 @@
 import type { TierWordEntry } from '../../protocol'
+import { withoutSoftHyphens } from '../../shared/text/softHyphens'
 import { touchesWord, wordKey } from '../../shared/text/words'
 import type { TierEntry } from '../../wordwise'
 import { glossing } from '../glossState'
@@ -7,7 +8,8 @@ import { rewriteGradually } from '../textPasses'
 import { isColoring, tiers } from './state'
 import { KERNED_STYLE } from './tierStyles'
 
-const LETTERS = /[A-Za-z]+/g
+/** A run of letters, with the soft hyphens between them. */
+const LETTERS = /[A-Za-z]+(?:\u00ad+[A-Za-z]+)*/g
 
 /** Takes in words whose tier is not known yet, and answers them. */
 export function addTierWords(entries: TierWordEntry[]): string[] {
@@ -27,7 +29,7 @@ export function* collectUnknownWords(doc: Document): Generator<void> {
   tiers.unknownWords.set(doc, unknown)
   for (const { data } of uncoloredTexts(doc)) {
     for (const [letters] of data.matchAll(LETTERS)) {
-      const word = letters.toLowerCase()
+      const word = withoutSoftHyphens(letters).toLowerCase()
       if (!tiers.table.has(word)) unknown.add(word)
     }
     yield
@@ -54,7 +56,7 @@ function* wrapWords(doc: Document): Generator<number> {
 function tierMarks(text: string): TextMark[] {
   const marks: TextMark[] = []
   for (const { 0: letters, index: start } of text.matchAll(LETTERS)) {
-    const entry = tiers.table.get(letters.toLowerCase())
+    const entry = tiers.table.get(withoutSoftHyphens(letters).toLowerCase())
     const end = start + letters.length
     if (entry && !touchesWord(text, start, end)) {
       const isKerned = /\S/.test(text.charAt(start - 1)) || /[A-Z]/.test(text.charAt(start))

@@ -95,3 +95,10 @@ function dropPosition(record: Uint8Array): void {
   const [entry, nameLength] = [192, record[192]!]
   record[entry + 1 + nameLength]! &= 0x7f
 }
+
+test('a leftover srcset does not hide the picture that the book has', async () => {
+  const chapters = ['<img picture="1" srcset="../images/title-2x.png 2x, ../images/title.png 1x"/>']
+  const book = await openMobi({ chapters, resources: [pngImage(1, 1)] }, 'kf8')
+  const picture = (await shownDocument(book.sections[0])).querySelector('img')!
+  expect([picture.src.slice(0, 5), picture.srcset]).toEqual(['blob:', ''])
+})

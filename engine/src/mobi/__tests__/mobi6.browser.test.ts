@@ -92,3 +92,21 @@ test.each([
   )
   expect(tree).toEqual(expected)
 })
+
+test('a book without a contents page takes them from its index, and gets no anchors for them', async () => {
+  const book = await openMobi({
+    chapters: [
+      '<h1 place="one">One</h1><p><a to="note">*</a></p>',
+      '<p place="note">A note</p><h1 place="two">Two</h1><p>Text</p><h2 place="scene">Scene</h2>',
+    ],
+    index: [
+      { title: 'One', place: 'one' },
+      { title: 'Two', place: 'two', children: [{ title: 'Scene', place: 'scene' }] },
+    ],
+  })
+  const entries = book.toc!.flatMap((entry) => [entry, ...(entry.subitems ?? [])])
+  const places = await Promise.all(entries.map(({ href }) => follow(book, href!)))
+  expect(entries.map(({ label }) => label)).toEqual(['One', 'Two', 'Scene'])
+  expect(places.map(({ place }) => (place as Element).textContent)).toEqual(['One', 'Two', 'Scene'])
+  expect(places[1]!.doc.querySelectorAll('a')).toHaveLength(1)
+})

@@ -1,4 +1,4 @@
-import { makeBlobReader, type ReadBytes } from '../../shared/files/blobReader'
+import { makeBlobReader, type ReadBytes, readMark } from '../../shared/files/blobReader'
 import { type Field, readNumber, readStructure, type Structure } from '../structure'
 import { PALMDOC_HEADER } from './headers'
 
@@ -51,7 +51,7 @@ export class PDB {
 }
 
 export async function isMOBI(file: Blob): Promise<boolean> {
-  return (await file.slice(60, 68).text()) === 'BOOKMOBI'
+  return (await readMark(file, 60, 68)) === 'BOOKMOBI'
 }
 
 /** How a book is encrypted; 0 when it is not. */

@@ -6,7 +6,8 @@ import { openBook, prose, resize, restyle, settled } from './openBook'
 test.each([7, 21, 42])('whatever happens at once ends on a page of the book, %i', async (seed) => {
   const pick = chooser(seed)
   const chapters = Array.from({ length: 7 }, (_, i) => ({
-    body: prose(`c${i}_`, pick([0, 1, 3, 9])),
+    // The last jump needs a text to end on: an empty chapter is passed over.
+    body: prose(`c${i}_`, pick([0, 1, 3, 9]) || Number(i === 5)),
     css: pick(['', '', 'html { writing-mode: vertical-rl }', 'html { direction: rtl }']),
     broken: i === 4,
   }))

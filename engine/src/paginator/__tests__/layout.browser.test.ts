@@ -32,11 +32,17 @@ test.each([
     2,
   ],
   ['a rule on a page of its own', `${pushed}<p>\u00a0</p><hr/>`, 2],
-  ['nothing at all', '', 0],
 ])('%s takes the pages it needs', async (_, body, pages) => {
   const { paginator } = openBook([body])
   await paginator.goTo({ index: 0 })
   expect(paginator.pages - 2).toBe(pages)
+})
+
+test('a book with nothing at all has no page to show', async () => {
+  const { paginator, reports, holds } = openBook([''])
+  await expect(paginator.goTo({ index: 0 })).rejects.toThrow('The book is empty')
+  expect(reports).toEqual([])
+  await expect.poll(() => holds).toEqual([0])
 })
 
 test.each([

@@ -13,8 +13,10 @@ import {
   type ScrollLayout,
 } from './chapterLayout'
 import { getDirection, type Writing } from './direction'
+import { answerBookQueries, type BookQuery, findBookQueries } from './mediaQueries'
 import { limitMediaSize } from './mediaSize'
 import { fixViewportLengths } from './viewportUnits'
+import { fitWideBlocks } from './wideBlocks'
 
 declare global {
   interface Window {
@@ -46,6 +48,7 @@ export class ChapterView {
   #overlayer: AnnotationLayer | null = null
   #writing: Writing = { vertical: false, rtl: false, mode: 'horizontal-ltr' }
   #layout: ChapterLayout | null = null
+  #queries: BookQuery[] = []
   #expandedSize = 0
   #lastSizes = ''
   readonly #sizeObserver = new ResizeObserver(() => this.#fit())
@@ -121,6 +124,10 @@ export class ChapterView {
     const doc = this.#frame.contentDocument
     if (!doc?.documentElement) throw new Error('The chapter has no document')
     this.#document = doc
+    attempt(() => {
+      this.#queries = findBookQueries(doc)
+      answerBookQueries(this.#queries)
+    })
     prepare(doc)
     attempt(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
@@ -140,6 +147,7 @@ export class ChapterView {
     const doc = this.#document
     if (!doc) return
     this.#layout = layout
+    answerBookQueries(this.#queries)
     this.#writing = getDirection(doc)
     if (layout.flow === 'scrolled') layOutScroll(doc, layout, this.#writing)
     else layOutPages(doc, layout, this.#writing)
@@ -148,7 +156,7 @@ export class ChapterView {
     this.loaded = true
     this.#sizeObserver.observe(doc.body ?? doc.documentElement)
     // Not every engine reports the new size when a late font arrives.
-    doc.fonts?.ready.then(() => this.expand())
+    doc.fonts?.ready.then(() => this.#fit())
   }
 
   /** Gives the frame, the element and the marks the size of the text. */
@@ -179,7 +187,9 @@ export class ChapterView {
   /** Pictures that came later are limited like the first ones. */
   #fit(): void {
     const doc = this.#document
-    if (doc && this.#layout) limitMediaSize(doc, this.#layout, this.#writing)
+    if (!doc?.defaultView || !this.#layout) return
+    limitMediaSize(doc, this.#layout, this.#writing)
+    if (!this.#writing.vertical) fitWideBlocks(doc, this.#layout)
     this.expand()
   }
 

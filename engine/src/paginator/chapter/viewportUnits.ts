@@ -1,3 +1,5 @@
+import { styleRulesOf } from './styleRules'
+
 const VIEWPORT_LENGTH = /(-?\d*\.?\d+)[sld]?v(w|h|i|b|min|max)\b/g
 /** The letters of an embedded font or picture can spell such a length by chance. */
 const ADDRESS = /url\(/i
@@ -8,7 +10,9 @@ const ADDRESS = /url\(/i
  */
 export function fixViewportLengths(doc: Document): void {
   const inline = [...doc.querySelectorAll<HTMLElement>('[style]')].map(({ style }) => style)
-  const rules = [...doc.styleSheets].flatMap(declarations)
+  const rules = styleRulesOf(doc).flatMap((rule) =>
+    'style' in rule ? [rule.style as CSSStyleDeclaration] : [],
+  )
   for (const style of [...rules, ...inline]) {
     if (style.cssText.search(VIEWPORT_LENGTH) < 0) continue
     for (const name of [...style]) {
@@ -21,13 +25,6 @@ export function fixViewportLengths(doc: Document): void {
       )
     }
   }
-}
-
-function declarations(sheet: CSSStyleSheet | CSSRule): CSSStyleDeclaration[] {
-  const nested = 'styleSheet' in sheet ? (sheet.styleSheet as CSSStyleSheet | null) : sheet
-  const own = 'style' in sheet ? [sheet.style as CSSStyleDeclaration] : []
-  if (!nested || !('cssRules' in nested)) return own
-  return [...own, ...[...(nested.cssRules as CSSRuleList)].flatMap(declarations)]
 }
 
 function pixels(_: string, share: string, side: string): string {

@@ -53,13 +53,17 @@ export async function turnPage(
 
 /** Goes on to the facing end of the next chapter in the reading order, or stays where the text is. */
 export async function enterAdjacent(state: PaginatorState, direction: Direction): Promise<void> {
-  const index = indexBeyond(state, direction)
-  if (index !== null) {
+  // A swipe or the wheel must not cancel the load of the book's first chapter.
+  if (!state.view && state.arriving) return
+  for (let index = indexBeyond(state, direction); index !== null; ) {
     try {
       await navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
       return
     } catch (error) {
-      console.warn('[Paginator] the turn ended at the edge of the chapter:', error)
+      console.warn('[Paginator] the turn could not enter the next chapter:', error)
+      // The same turn goes on once the reading order passes over that chapter.
+      const next = indexBeyond(state, direction)
+      index = next === index ? null : next
     }
   }
   if (!isScrolled(state)) leaveBlankPage(state)

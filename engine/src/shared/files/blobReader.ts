@@ -6,7 +6,22 @@ const BLOCK = 256 * 1024
 /** Gives the bytes from one place in a file to another, fewer at its end. */
 export type ReadBytes = (start: number, end: number) => Promise<Uint8Array<ArrayBuffer>>
 
-export async function makeBlobReader(file: Blob): Promise<ReadBytes> {
+/** Telling a book's format and opening it share one reading of the file. */
+const readers = new WeakMap<Blob, Promise<ReadBytes>>()
+
+export function makeBlobReader(file: Blob): Promise<ReadBytes> {
+  const reader = readers.get(file) ?? openReader(file)
+  readers.set(file, reader)
+  return reader
+}
+
+/** A few bytes as text, for the marks by which formats are known. */
+export async function readMark(file: Blob, start: number, end: number): Promise<string> {
+  const read = await makeBlobReader(file)
+  return new TextDecoder().decode(await read(start, end))
+}
+
+async function openReader(file: Blob): Promise<ReadBytes> {
   const read: ReadBytes = async (start, end) =>
     new Uint8Array(await file.slice(start, end).arrayBuffer())
   if (file.size > LARGEST_IN_MEMORY) return inBlocks(read)

@@ -18,25 +18,27 @@ export interface ZipLoader extends BookFiles {
   entries: { filename: string; uncompressedSize: number }[]
 }
 
-/** A few kilobytes can inflate to any size; no chapter, picture or film of a book needs more. */
+/** A few kilobytes can inflate to any size; no picture or film of a book needs more. */
 const LARGEST_ENTRY = 256 * 1024 * 1024
+/** Text is parsed and laid out, at many times its size; a very long novel has a quarter of this. */
+const LARGEST_TEXT = 16 * 1024 * 1024
 
 /** Reads the directory of an archive once and its files one by one, when they are asked for. */
 export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
   const read = await makeBlobReader(archive)
   const entries = await readDirectory(archive, read)
   const byName = new Map(entries.map((entry) => [entry.filename, entry]))
-  const load = <T>(name: string, convert: (content: Content) => MaybePromise<T>) => {
+  const load = <T>(name: string, limit: number, convert: (content: Content) => MaybePromise<T>) => {
     const entry = byName.get(name)
-    return entry && readEntry(archive, read, entry).then(convert)
+    return entry && readEntry(archive, read, entry, limit).then(convert)
   }
   return {
     entries,
     loadText: (name) =>
-      load(name, async (content) =>
+      load(name, LARGEST_TEXT, async (content) =>
         decodeText(content instanceof Blob ? new Uint8Array(await content.arrayBuffer()) : content),
       ),
-    loadBlob: (name, type) => load(name, (content) => new Blob([content], { type })),
+    loadBlob: (name, type) => load(name, LARGEST_ENTRY, (content) => new Blob([content], { type })),
     getSize: (name) => byName.get(name)?.uncompressedSize ?? 0,
   }
 }
@@ -65,12 +67,19 @@ const STORED = 0
 const DEFLATED = 8
 
 /** The library's own reading of an entry costs several times the inflating, chapter after chapter. */
-async function readEntry(archive: Blob, read: ReadBytes, entry: FileEntry): Promise<Content> {
+async function readEntry(
+  archive: Blob,
+  read: ReadBytes,
+  entry: FileEntry,
+  limit: number,
+): Promise<Content> {
   const { filename, rawFilename, offset, compressedSize, compressionMethod, encrypted } = entry
   if (encrypted || (compressionMethod !== STORED && compressionMethod !== DEFLATED)) {
     throw new Error(`${filename} is packed in a way that cannot be read`)
   }
   const isStored = compressionMethod === STORED
+  const size = isStored ? compressedSize : entry.uncompressedSize
+  if (size > limit) throw new Error(`${filename} is too large`)
   const likelyEnd = offset + HEADER_LENGTH + rawFilename.length + USUAL_EXTRA + compressedSize
   const bytes = await read(offset, isStored ? offset + HEADER_LENGTH : likelyEnd)
   const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
@@ -92,7 +101,6 @@ async function unpack(
   { filename, uncompressedSize }: FileEntry,
   packed: Uint8Array<ArrayBuffer>,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  if (uncompressedSize > LARGEST_ENTRY) throw new Error(`${filename} is too large`)
   const content = new Uint8Array(uncompressedSize)
   let length = 0
   try {

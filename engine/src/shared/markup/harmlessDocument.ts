@@ -11,13 +11,13 @@ function makeHarmless(doc: Document): boolean {
     (node) => node.nodeType === Node.PROCESSING_INSTRUCTION_NODE && !isPlainStyleSheet(node),
   )
   for (const instruction of instructions) instruction.remove()
-  return disarm(doc, doc.contentType === HTML) || instructions.length > 0
+  return disarm(doc, isHtmlDocument(doc)) || instructions.length > 0
 }
 
 /** The markup to show a section document from: harmless, and read back as the same tree. */
 export function harmlessMarkup(doc: Document): string {
   makeHarmless(doc)
-  if (doc.contentType !== HTML) return new XMLSerializer().serializeToString(doc)
+  if (!isHtmlDocument(doc)) return new XMLSerializer().serializeToString(doc)
   let markup = writeHtml(doc)
   if (!doc.querySelector('svg, math')) return markup
   // In drawings and formulas the parser may take for elements what it took for text before.
@@ -31,13 +31,27 @@ export function harmlessMarkup(doc: Document): string {
 
 const MOST_READINGS = 5
 
+/** Named elements hide the members of their form or document: `<input name="attributes">`. */
+function member<Owner extends object, Name extends keyof Owner>(
+  prototype: Owner,
+  owner: Owner,
+  name: Name,
+): Owner[Name] {
+  return Reflect.get(prototype, name, owner)
+}
+
+function isHtmlDocument(doc: Document): boolean {
+  return member(Document.prototype, doc, 'contentType') === HTML
+}
+
 function writeHtml(doc: Document): string {
   for (const block of doc.querySelectorAll('pre, textarea, listing')) {
     // The parser drops one line feed at the start of these, which would shift every offset in them.
     if (block.firstChild?.nodeValue?.startsWith('\n')) block.prepend('\n')
   }
-  const docType = doc.doctype ? new XMLSerializer().serializeToString(doc.doctype) : ''
-  return docType + (doc.documentElement?.outerHTML ?? '')
+  const docType = member(Document.prototype, doc, 'doctype')
+  const root = member(Document.prototype, doc, 'documentElement')
+  return (docType ? new XMLSerializer().serializeToString(docType) : '') + (root?.outerHTML ?? '')
 }
 
 /** Text for an object address. The leading mark outweighs any other encoding the text itself names. */
@@ -49,10 +63,10 @@ export function textBlob(text: string, type: string): Blob {
 function disarm(root: ParentNode, isHtml: boolean): boolean {
   let found = false
   for (const element of root.querySelectorAll('*')) {
-    const name = element.localName.toLowerCase()
-    for (const attribute of [...element.attributes]) {
+    const name = member(Element.prototype, element, 'localName').toLowerCase()
+    for (const attribute of [...member(Element.prototype, element, 'attributes')]) {
       if (!isArmed(name, attribute)) continue
-      element.removeAttributeNode(attribute)
+      Element.prototype.removeAttributeNode.call(element, attribute)
       found = true
     }
     // A noscript is parsed as elements here but as text in a frame, where a quoted end tag would set
@@ -62,13 +76,18 @@ function disarm(root: ParentNode, isHtml: boolean): boolean {
       found = true
     }
     // A frame may turn a template into a live shadow tree.
-    if (element instanceof HTMLTemplateElement) found = disarm(element.content, isHtml) || found
+    if (element instanceof HTMLTemplateElement) {
+      // A closed one would hide its links from the view, which cancels their clicks.
+      if (element.hasAttribute('shadowrootmode')) element.setAttribute('shadowrootmode', 'open')
+      found = disarm(element.content, isHtml) || found
+    }
   }
   return found
 }
 
 /** Older web views copy the elements that `use` names into the chapter, event attributes and all. */
 const LIVE_DRAWINGS = new Set(['iframe', 'frame', 'object', 'embed', 'use'])
+const FRAMES = new Set(['iframe', 'frame', 'embed'])
 const ADDRESSES = new Set('href src action formaction data poster to from by values'.split(' '))
 
 function isArmed(element: string, { localName, value }: Attr): boolean {
@@ -76,6 +95,8 @@ function isArmed(element: string, { localName, value }: Attr): boolean {
   if (name.startsWith('on') || name === 'srcdoc') return true
   if (element === 'script') return name === 'src' || name === 'href'
   if (element === 'meta') return name === 'http-equiv' && value.trim().toLowerCase() === 'refresh'
+  // A frame may show files of the book only: any other address can be the app's own.
+  if (FRAMES.has(element) && name === 'src' && !/^(blob|data):/i.test(value)) return true
   if (!ADDRESSES.has(name) || !value.includes(':')) return false
   const addresses = name === 'values' ? value.split(';') : [value]
   return addresses.some((address) => runsCode(address, LIVE_DRAWINGS.has(element)))
@@ -94,6 +115,7 @@ function runsCode(address: string, isLive: boolean): boolean {
     // A drawing can run nothing as a picture, but everything in a frame.
     return type !== undefined && (isLive || type !== SVG)
   }
+  if (isLive && /^https?:$/.test(url.protocol)) return true
   return url.protocol === 'javascript:' || url.protocol === 'vbscript:'
 }
 

@@ -3,6 +3,7 @@ import { isBlank } from './blankText'
 import { collapseSpace } from './collapseSpace'
 import { lineBreaksIn, spaceLineBreaks } from './lineBreaks'
 import { isMarkSpan } from './markSpan'
+import { withoutSoftHyphens } from './softHyphens'
 
 /** A sentence with its surrounding paragraphs; the offsets mark the sentence's own paragraph. */
 export interface ContextSnapshot {
@@ -65,7 +66,7 @@ function blockAround(node: Node, doc: Document): Element | null {
 }
 
 export function collapseSnapshotText(text: string | null | undefined): string {
-  return collapseSpace(text ?? '')
+  return collapseSpace(withoutSoftHyphens(text ?? ''))
 }
 
 function isBlock(element: Element): boolean {

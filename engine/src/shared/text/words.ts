@@ -1,3 +1,5 @@
+import { characterPastSoftHyphens, withoutSoftHyphens } from './softHyphens'
+
 /** An apostrophe, in either of its forms, that holds a word together; the typographic one also ends quotations. */
 const JOINING_APOSTROPHE = /\p{LC}['’]\p{LC}/u
 
@@ -12,7 +14,7 @@ function foldApostrophes(text: string): string {
 
 /** The form in which words of the app and of a text are compared. */
 export function wordKey(word: unknown): string {
-  return foldApostrophes(String(word ?? ''))
+  return foldApostrophes(withoutSoftHyphens(String(word ?? '')))
     .trim()
     .toLowerCase()
 }
@@ -23,8 +25,8 @@ export const WORD_CHARACTER = /(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])[\p
 /** Whether a part of a text is cut out of a longer word. "Whale" in "whale's" is a word of its own. */
 export function touchesWord(text: string, start: number, end: number): boolean {
   return (
-    WORD_CHARACTER.test(text.charAt(start - 1)) ||
-    WORD_CHARACTER.test(text.charAt(end)) ||
+    WORD_CHARACTER.test(characterPastSoftHyphens(text, start - 1, -1)) ||
+    WORD_CHARACTER.test(characterPastSoftHyphens(text, end, 1)) ||
     isCutFromContraction(text, start, end)
   )
 }

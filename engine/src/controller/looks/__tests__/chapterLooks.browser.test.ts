@@ -51,3 +51,33 @@ test('Chinese text changes its script where the page is asked to', async () => {
   await page.readingFeatures({ convertChineseMode: 'none' })
   expect(text()).toBe('龙和马')
 })
+
+test('a paragraph keeps the centring that it inherits, unless the book aligns it otherwise', async () => {
+  const body = '<hgroup><h2>I</h2><p>The Title</p></hgroup><section><p>Text</p></section>'
+  const css = 'hgroup, section { text-align: center } :where(section) p { text-align: left }'
+  const { doc } = (await openInFrame(epub(body, { css }))).chapter()
+  const looks = Array.from(doc.querySelectorAll('p'), (p) => getComputedStyle(p))
+  expect(looks.map(({ textAlign, textIndent }) => `${textAlign} ${textIndent}`)).toEqual([
+    'center 0px',
+    'justify 36px',
+  ])
+})
+
+test('a page that turns dark gives a ground to black drawings, and to no other picture', async () => {
+  const drawing = (fill: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M0 0h9v3z" fill="${fill}"/></svg>`
+  const files = {
+    'night.png': pngImage(9, 9, [10, 10, 30]),
+    'chalk.svg': drawing('white'),
+    'ink.svg': drawing('black'),
+  }
+  const pictures = Object.keys(files).map((name) => `<img src="../${name}"/>`)
+  const reader = await openInFrame(epub(pictures.join('') + drawing('black'), { files }))
+  const hasGround = () =>
+    Array.from(
+      reader.chapter().doc.querySelectorAll('img, svg'),
+      (picture) => getComputedStyle(picture).backgroundColor === 'rgb(255, 255, 255)',
+    )
+  reader.send('changeStyle', { backgroundColor: '#1a1a1a' })
+  await expect.poll(hasGround).toEqual([false, false, true, true])
+})

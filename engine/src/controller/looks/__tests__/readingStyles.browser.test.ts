@@ -14,6 +14,7 @@ const BODY = `<div id="wrapper">
 <p id="glyph">A small <img id="inline" src="../images/dot.png" alt=""/> picture in a sentence.</p>
 <p id="plate"><img id="picture" src="../images/dot.png" alt=""/></p>
 <blockquote id="quote"><p id="quoted">Said <em id="stressed">elsewhere</em>.</p></blockquote>
+<blockquote><blockquote><blockquote><blockquote id="deep">Four deep</blockquote></blockquote></blockquote></blockquote>
 <p id="centred" align="center">A centred line</p>
 <table><tr><td id="cell">A cell</td><td id="box" style="background: #eee; color: #444">A box</td></tr></table>
 <p>Text with <span id="ink" style="color: black">black ink</span> in it.</p>
@@ -61,6 +62,7 @@ test.each<[string, Partial<ReaderStyle>, Look[]]>([
       ['title', 'fontSize', '40px'],
       ['aside', 'width', '240px'],
       ['quote', 'marginLeft', '30px'],
+      ['deep', 'marginRight', '0px'],
       ['text', 'fontSize', '20px'],
       ['text', 'fontFamily', 'Lora'],
       ['italics', 'fontFamily', 'Lora'],

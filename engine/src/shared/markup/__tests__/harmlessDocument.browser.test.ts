@@ -16,6 +16,11 @@ test.each([
   ['script', HTML, `<p>a</p><script>${RUN}</script><p>b</p>`],
   ['script of an address', XHTML, xhtml(`<script src="data:text/javascript,${RUN}"></script>`)],
   ['event attribute', HTML, `<img src="data:," onerror="${RUN}">`],
+  [
+    'picture that hides the type of its document',
+    HTML,
+    `<img name="contentType"><noscript><!--</noscript><img src=data:, onerror=${RUN}>--></noscript>`,
+  ],
   ['script address in a frame', HTML, `<iframe src=" java&#10;script:parent.${RUN}"></iframe>`],
   ['document in an attribute', HTML, `<iframe srcdoc="<script>parent.${RUN}</script>"></iframe>`],
   [
@@ -54,6 +59,14 @@ test.each([
   expect(await runs(markup)).toBe(false)
   expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
 })
+
+test.each(['attributes', 'localName', 'removeAttributeNode'])(
+  'a form with inputs named %s loses its code like any other',
+  (name) => {
+    const source = `<form onclick="${RUN}"><input name="${name}"><input name="${name}"></form>`
+    expect(harmlessMarkup(parse(source, HTML))).not.toContain(RUN)
+  },
+)
 
 test('a drawing written into its address is a picture, not a page in a frame or a part of this one', () => {
   const address = 'data:image/svg+xml,%3Csvg/%3E'

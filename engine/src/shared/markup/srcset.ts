@@ -1,5 +1,3 @@
-import type { LoadReference } from './css'
-
 export interface SrcsetCandidate {
   url: string
   /** Such as "2x" or "480w"; empty when there is none. */
@@ -36,10 +34,27 @@ function descriptorLength(text: string): number {
   return text.length
 }
 
-export async function rewriteSrcset(srcset: string, load: LoadReference): Promise<string> {
+export async function rewriteSrcset(
+  srcset: string,
+  load: (reference: string) => Promise<string>,
+): Promise<string> {
   const rewritten: string[] = []
   for (const { url, descriptor } of parseSrcset(srcset)) {
     if (url) rewritten.push(`${await load(url)} ${descriptor}`.trim())
   }
   return rewritten.join(', ')
+}
+
+/**
+ * For a document whose references have been replaced: a candidate that still names a file leads
+ * nowhere, and the browser would prefer it to a `src` that works.
+ */
+export function dropDeadCandidates(doc: Document): void {
+  for (const element of doc.querySelectorAll('[srcset]')) {
+    const live = parseSrcset(element.getAttribute('srcset')!)
+      .filter(({ url }) => /^(blob|data|https?):/i.test(url))
+      .map(({ url, descriptor }) => `${url} ${descriptor}`.trim())
+    if (live.length) element.setAttribute('srcset', live.join(', '))
+    else element.removeAttribute('srcset')
+  }
 }

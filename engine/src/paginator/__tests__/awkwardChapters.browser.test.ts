@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { finger } from './finger'
+import { openBook, prose, settled } from './openBook'
+
+async function show(body: string, css = '') {
+  const book = openBook([{ body, css }], { width: 380 })
+  await book.paginator.goTo({ index: 0 })
+  await settled(book)
+  return { book, doc: book.paginator.getContents()[0]!.doc }
+}
+
+test('a width query sees the screen, not the frame with all its pages', async () => {
+  const css = '@media (max-width: 480px) { p { margin-top: 0; padding-top: 400px } }'
+  const { book, doc } = await show('<p>One</p><p>Two</p>', css)
+  expect(getComputedStyle(doc.querySelector('p')!).paddingTop).toBe('400px')
+  expect(book.paginator.pages).toBe(4)
+})
+
+test('a style sheet that cannot be read leaves the viewport lengths of the others to be fixed', async () => {
+  const link = '<link rel="stylesheet" href="http://127.0.0.1:9/gone.css"/>'
+  const { doc } = await show(`${link}<div>Text</div>`, 'div { width: 50dvh }')
+  expect(doc.querySelector('div')!.offsetWidth).toBe(innerHeight / 2)
+})
+
+const table = (columns: number) =>
+  `<table><tr>${'<td>unbreakable</td>'.repeat(columns)}</tr></table>`
+const formula = (terms: number, display: string) =>
+  `<math xmlns="http://www.w3.org/1998/Math/MathML" display="${display}"><mrow>${'<mi>x</mi><mo>+</mo>'.repeat(terms)}</mrow></math>`
+
+test.each([
+  ['a table a little too wide', table(4), false],
+  ['a table far too wide', table(12), true],
+  ['a formula of its own', formula(60, 'block'), true],
+  ['a formula behind an indent', `<p style="text-indent: 2em">${formula(60, 'inline')}</p>`, true],
+])('%s stays on its page', async (_, markup, scrolls) => {
+  const { book, doc } = await show(markup)
+  const block = doc.querySelector('table, math')!
+  expect(book.paginator.pages).toBe(3)
+  expect(block.getBoundingClientRect().right).toBeLessThan(
+    doc.body.getBoundingClientRect().right + 1,
+  )
+  block.scrollLeft = 50
+  expect(block.scrollLeft > 0).toBe(scrolls)
+})
+
+test('a swipe over a wide table scrolls it instead of turning the page', async () => {
+  const { book, doc } = await show(table(30) + prose('a', 9))
+  const y = doc.querySelector('td')!.getBoundingClientRect().top + 10
+  await finger.down([330, y])
+  await finger.drag([330, y], [60, y])
+  await finger.up()
+  await settled(book)
+  expect(doc.querySelector('table')!.scrollLeft).toBeGreaterThan(100)
+  expect(book.paginator.page).toBe(1)
+})
