@@ -6,12 +6,9 @@ import type { Plugin } from 'vite'
 const ENGINE_PATH = '/tessary-js/'
 const ENGINE_DIR = join(import.meta.dirname, '..', 'engine')
 
-/** Every page at the top of the engine folder and every named module of engine/src, by output name. */
+/** The reader page and every named module of engine/src, by output name. */
 export function engineEntries(): Record<string, string> {
-  const entries: Record<string, string> = {}
-  for (const file of readdirSync(ENGINE_DIR)) {
-    if (file.endsWith('.html')) entries[file.slice(0, -5)] = join(ENGINE_DIR, file)
-  }
+  const entries: Record<string, string> = { 'nuvik-reader': join(ENGINE_DIR, 'nuvik-reader.html') }
   for (const file of readdirSync(join(ENGINE_DIR, 'src'))) {
     if (file.endsWith('.ts')) entries[file.slice(0, -3)] = join(ENGINE_DIR, 'src', file)
   }

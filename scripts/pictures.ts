@@ -37,9 +37,10 @@ async function studiedCard(browser: Browser, theme: 'light' | 'dark'): Promise<B
   })
   await context.addInitScript((name) => localStorage.setItem('vesk_theme', name), theme)
   const page = await context.newPage()
-  await page.goto(`${address}src/dev/seed.html`)
-  await page.getByRole('button').first().click()
-  await page.waitForURL(/#\/study/)
+  // Any document of the site's origin will do, as long as the app has not started.
+  await page.goto(`${address}theme.js`)
+  await page.evaluate('import("/scripts/pictureCards.ts")')
+  await page.goto(`${address}#/study`)
   await page.getByText('轻触屏幕查看释义').click()
   await page.getByText('良好').waitFor()
   await page.waitForTimeout(600)

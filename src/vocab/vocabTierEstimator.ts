@@ -2,8 +2,19 @@
 
 export { generatePseudowords } from './tiers/pseudowords'
 export { estimateTierSize, tierSizeInterval } from './tiers/scoreEstimator'
-export { quantile, type TierSizeEstimate } from './tiers/sizeEstimate'
-export { ANSWER_SCORES, findBoundaryTier } from './tiers/tierAnswers'
+export {
+  estimateFromBoundary,
+  quantile,
+  smoothedRate,
+  type TierSizeEstimate,
+} from './tiers/sizeEstimate'
+export {
+  AnswerLevel,
+  countHits,
+  firstTierBelow,
+  groupAnswersByTier,
+  type TierAnswer,
+} from './tiers/tierAnswers'
 export * from './tiers/tierIndex'
 export * from './tiers/tierSampler'
 export { loadExamTags, loadVocabTestExamTags } from './tiers/wordLists'
