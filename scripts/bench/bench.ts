@@ -6,6 +6,8 @@ export interface Bench {
   name: string
   /** How often each side runs; 15 when absent. */
   rounds?: number
+  /** Unmeasured rounds before those; 2 when absent. Work that takes seconds needs fewer. */
+  warmUps?: number
   setup?: () => Promise<void>
   ours: () => unknown
   bare: () => unknown

@@ -21,7 +21,7 @@ window.runBench = async (name) => {
   const bare: number[] = []
   await bench.setup?.()
   try {
-    for (let round = -WARM_UP_ROUNDS; round < (bench.rounds ?? 15); round++) {
+    for (let round = -(bench.warmUps ?? WARM_UP_ROUNDS); round < (bench.rounds ?? 15); round++) {
       const mine = await time(bench.ours)
       const platform = await time(bench.bare)
       if (round < 0) continue

@@ -1,24 +1,22 @@
-import {
-  type Card,
-  cardWordOf,
-  db,
-  forEachRevlogBatch,
-  type RevlogEntry,
-  revlogWatermark,
-  SEC_PER_DAY,
-} from '../db/database'
+import { type Card, cardWordOf, db, revlogWatermark, SEC_PER_DAY } from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
-import { DAY_MS } from '../utils/days'
+import {
+  type CardHistories,
+  type CardHistory,
+  getCardHistories,
+  RECENT_WINDOW_MS,
+  readCardHistories,
+} from './cardHistories'
 import {
   difficultyScore,
   difficultySeverity,
   intervalDamping,
   lapseWeight,
+  NO_RATINGS,
   type RatingCounts,
   ratingTotal,
 } from './difficulty'
-import { EASE_KEYS } from './reviewHistory'
 
 export interface DifficultCardStat extends RatingCounts {
   cardId: number
@@ -40,27 +38,19 @@ export interface DifficultCardStat extends RatingCounts {
   contextSentence?: string
 }
 
-interface CardHistory {
-  all: RatingCounts
-  recent: RatingCounts
-  lastReviewAt: number
-}
-
 /** The home, the board and custom review ask for this many, so they share one cached ranking. */
 export const DIFFICULT_LIST_SIZE = 200
 
 const DIFFICULT_CACHE_TTL_MS = 600_000
-const RECENT_WINDOW_MS = 30 * DAY_MS
 const RECENT_WEIGHT_CAP = 0.6
 const FEWEST_RATINGS = 3
-const NO_RATINGS: RatingCounts = { again: 0, hard: 0, good: 0, easy: 0 }
 const CARDS_AT_ONCE = 500
 
 const cache = createKeyedPrefetchCache({
   name: 'difficultCards',
   keyOf: String,
   stampOf: revlogWatermark,
-  load: (size: number) => rankDifficultCards(size),
+  load: async (size: number) => rankHistories(await getCardHistories(), size, Date.now()),
   ttlMs: DIFFICULT_CACHE_TTL_MS,
   maxSlots: Number.POSITIVE_INFINITY,
 })
@@ -78,42 +68,33 @@ export async function rankDifficultCards(
   limit: number,
   now = Date.now(),
 ): Promise<DifficultCardStat[]> {
-  const histories = await readHistories(now - RECENT_WINDOW_MS)
-  const ids = [...histories.keys()]
+  return rankHistories(await readCardHistories(now), limit, now)
+}
+
+async function rankHistories(
+  histories: CardHistories,
+  limit: number,
+  now: number,
+): Promise<DifficultCardStat[]> {
+  const ids = [...histories.keys()].filter(
+    (id) => ratingTotal(histories.get(id)!.ratings) >= FEWEST_RATINGS,
+  )
   const stats: DifficultCardStat[] = []
   for (let start = 0; start < ids.length; start += CARDS_AT_ONCE) {
     for (const card of await db.cards.bulkGet(ids.slice(start, start + CARDS_AT_ONCE))) {
-      if (card && cardWordOf(card)) stats.push(statOf(card, histories.get(card.id)!))
+      if (card && cardWordOf(card)) stats.push(statOf(card, histories.get(card.id)!, now))
     }
   }
   stats.sort((a, b) => b.rankScore - a.rankScore || a.cardId - b.cardId)
   return stats.slice(0, limit)
 }
 
-/** The ratings of every card that has enough of them. */
-async function readHistories(recentFrom: number): Promise<Map<number, CardHistory>> {
-  const histories = new Map<number, CardHistory>()
-  const note = ({ cardId, ease, reviewAt, source }: RevlogEntry) => {
-    if (source === 'article') return
-    let history = histories.get(cardId)
-    if (!history) {
-      history = { all: { ...NO_RATINGS }, recent: { ...NO_RATINGS }, lastReviewAt: 0 }
-      histories.set(cardId, history)
-    }
-    history.lastReviewAt = Math.max(history.lastReviewAt, reviewAt)
-    const rating = EASE_KEYS[ease]
-    if (!rating) return
-    history.all[rating] += 1
-    if (reviewAt >= recentFrom) history.recent[rating] += 1
+function statOf(card: Card, history: CardHistory, now: number): DifficultCardStat {
+  const { ratings: all, lastReviewAt } = history
+  const recent = { ...NO_RATINGS }
+  for (const { rating, reviewAt } of history.recent) {
+    if (reviewAt >= now - RECENT_WINDOW_MS) recent[rating] += 1
   }
-  await forEachRevlogBatch((logs) => logs.forEach(note))
-  for (const [cardId, { all }] of histories) {
-    if (ratingTotal(all) < FEWEST_RATINGS) histories.delete(cardId)
-  }
-  return histories
-}
-
-function statOf(card: Card, { all, recent, lastReviewAt }: CardHistory): DifficultCardStat {
   const { id, back, templateCss, contextSentence } = card
   const lapses = card.lapses ?? 0
   const intervalDays = Math.max(0, (card.interval ?? 0) / SEC_PER_DAY)

@@ -6,6 +6,8 @@ export interface RatingCounts {
   easy: number
 }
 
+export const NO_RATINGS: Readonly<RatingCounts> = { again: 0, hard: 0, good: 0, easy: 0 }
+
 const HARD_WEIGHT_PENALTY = 0.5
 const EASY_WEIGHT_BONUS = 0.2
 

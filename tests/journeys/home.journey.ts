@@ -177,7 +177,7 @@ test('the board shows its moves and starts a review that rates nothing', async (
   await expect(rows).toHaveText([/^1↑1harpoon4\/5\(80%\)/, /^2↓1ambergris3\/4/, /^3NEWsquall2\/3/])
   await rows.first().click()
   await expect(rows.first()).toContainText('n.harpoon 的释义')
-  const field = page.getByLabel('显示')
+  const field = page.getByRole('textbox', { name: '显示' })
   await field.clear()
   await field.pressSequentially('12')
   await expect(field).toHaveValue('12')

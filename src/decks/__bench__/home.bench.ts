@@ -10,7 +10,8 @@ import '../../ui/look/index.css'
 
 export const home: Bench = {
   name: 'home: every figure shown after a start, beside reading all cards and reviews',
-  rounds: 3,
+  rounds: 1,
+  warmUps: 0,
   setup: fillHistory,
   async ours() {
     invalidateAllPrefetchCaches()

@@ -6,7 +6,8 @@ import { fillHistory, readHistory } from './history'
 
 export const statistics: Bench = {
   name: 'statistics: the figures, beside reading all cards and half a year of reviews',
-  rounds: 3,
+  rounds: 1,
+  warmUps: 0,
   setup: fillHistory,
   ours: loadStudyStats,
   bare: () => readHistory(IDBKeyRange.bound(addDays(Date.now(), -186), Date.now())),
@@ -14,7 +15,8 @@ export const statistics: Bench = {
 
 export const ranking: Bench = {
   name: 'statistics: the hard-word ranking, beside reading all cards and reviews',
-  rounds: 3,
+  rounds: 1,
+  warmUps: 0,
   setup: fillHistory,
   ours: () => rankDifficultCards(DIFFICULT_LIST_SIZE),
   bare: () => readHistory(),

@@ -3,9 +3,7 @@ import {
   dateKey,
   dayRange,
   db,
-  forEachRevlogBatch,
   type ReadingSession,
-  type RevlogEntry,
   revlogWatermark,
   SEC_PER_DAY,
   startOfDay,
@@ -14,6 +12,7 @@ import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchC
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
 import { previousDateKey } from '../../utils/days'
 import { useTodayKey } from '../../utils/useTodayKey'
+import { type CardHistory, getCardHistories } from '../cardHistories'
 
 /** A streak day is one on which both the card goal and the reading goal were met. */
 export interface StudyStreak {
@@ -32,7 +31,7 @@ interface DayProgress {
   streakComplete: boolean
 }
 
-type LatestReview = Pick<RevlogEntry, 'interval' | 'reviewAt'>
+type LatestReview = CardHistory['latest']
 type ReadingTime = Pick<ReadingSession, 'dateKey' | 'totalMs'>
 
 export const STREAK_MIN_CARDS = 5
@@ -127,14 +126,8 @@ function readingMsByDay(sessions: readonly ReadingTime[]): Map<string, number> {
 }
 
 async function latestReviewPerCard(): Promise<Map<number, LatestReview>> {
-  const latest = new Map<number, LatestReview>()
-  await forEachRevlogBatch((logs) => {
-    for (const { cardId, interval, reviewAt } of logs) {
-      const known = latest.get(cardId)
-      if (!known || reviewAt > known.reviewAt) latest.set(cardId, { interval, reviewAt })
-    }
-  })
-  return latest
+  const histories = await getCardHistories()
+  return new Map(Array.from(histories, ([cardId, { latest }]) => [cardId, latest]))
 }
 
 /** The log's last id is part of it, since a rating taken back and given anew keeps the count. */

@@ -2,8 +2,7 @@ import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { MemoryRouter, Route, Routes } from 'react-router-dom'
 import type { Bench } from '../../../../scripts/bench/bench'
-import { fillDatabase, YEARS_OF_STUDY } from '../../../../tests/fixtures/database'
-import { db } from '../../../db/database'
+import { fillHistory } from '../../__bench__/history'
 import { DeckPage } from '../DeckPage'
 import '../../../ui/look/index.css'
 
@@ -30,7 +29,7 @@ export const deckScrolling: Bench = {
   name: 'deck page: flinging through a book of 2,500 cards',
   rounds: 2,
   async setup() {
-    if ((await db.cards.count()) !== YEARS_OF_STUDY.cards) await fillDatabase(YEARS_OF_STUDY)
+    await fillHistory()
     const host = document.createElement('div')
     host.style.height = '844px'
     plainList = document.createElement('div')

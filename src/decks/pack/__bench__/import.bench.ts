@@ -2,20 +2,22 @@ import { unzipSync } from 'fflate'
 import type { Bench } from '../../../../scripts/bench/bench'
 import { buildCardPack } from '../../../../tests/fixtures/cardPack'
 import { bareTransaction } from '../../../db/__bench__/bareTransaction'
-import { type Card, db } from '../../../db/database'
+import { type Card, db, type NewRecord, UNSTUDIED } from '../../../db/database'
 import { importApkg } from '../importApkg'
 
 const NOTES = 20_000
 const MEDIA_FILES = 2000
 
 let pack: Blob
-let cards: Card[]
+let cards: NewRecord<Card>[]
 
 const clearImport = () => Promise.all([db.cards.clear(), db.decks.clear(), db.media.clear()])
 
 export const packImport: Bench = {
   name: 'card pack: 20,000 notes with 2,000 media files',
+  // A second round would find every card imported.
   rounds: 1,
+  warmUps: 0,
   async setup() {
     const notes = Array.from({ length: NOTES }, (_, i) => ({
       guid: `note${i}`,
@@ -33,19 +35,25 @@ export const packImport: Bench = {
       media: Object.fromEntries(media),
     })
     pack = new Blob([bytes])
-  },
-  async ours() {
+    cards = notes.map(({ guid, fields: [word = '', meaning] }, i) => ({
+      ...UNSTUDIED,
+      deckId: Math.floor(i / 1000),
+      guid,
+      word,
+      front: word,
+      back: `${word}<hr>${meaning}`,
+      randomOrder: i,
+      createdAt: Date.now(),
+    }))
     await clearImport()
-    await importApkg(pack)
-    cards ??= await db.cards.toArray()
   },
+  ours: () => importApkg(pack),
   async bare() {
-    await clearImport()
     const entries = unzipSync(new Uint8Array(await pack.arrayBuffer()))
     await bareTransaction('readwrite', ['cards', 'media'], ([cardStore, mediaStore]) => {
       for (const card of cards) cardStore!.add(card)
       for (let i = 0; i < MEDIA_FILES; i++) {
-        mediaStore!.add({ filename: `${i}.mp3`, data: new Blob([entries[i] as BlobPart]) })
+        mediaStore!.add({ filename: `bare${i}.mp3`, data: new Blob([entries[i] as BlobPart]) })
       }
     })
   },
