@@ -68,14 +68,13 @@ test('everything moves to an empty profile, and the book opens at its place', as
   await leaveBook(page)
   const [book] = await readRecords<Book>(page, 'books')
   const filled = everyTable(book!.id)
-  const { epubProgress: _, bookAnalysis: __, ...records } = filled
+  const { epubProgress: _, ...records } = filled
   // On the paragraph that is on the screen: the chapter's heading is step 2, its first paragraph 4.
   const cfiRange = `epubcfi(/6/2!/4/${2 * Number(place!.slice(-2)) + 2},/1:0,/1:5)`
   await putRecords(page, {
     ...records,
     epubHighlights: [{ ...records.epubHighlights[0], cfiRange }],
   })
-  await expect.poll(() => readRecords(page, 'bookAnalysis'), { timeout: 60_000 }).toHaveLength(1)
   const file = await exportBackup(page)
 
   const other = await (await browser.newContext()).newPage()
@@ -92,7 +91,7 @@ test('everything moves to an empty profile, and the book opens at its place', as
     return withNamesForIds(tables)
   }
   // The app keeps notes of its own in the settings, on both sides.
-  const { settings: ___, ...exported } = await readTables(page)
+  const { settings: __, ...exported } = await readTables(page)
   const { settings, ...restored } = await readTables(other)
   expect(restored).toEqual(exported)
   expect(settings).toContainEqual({ key: 'active_wordbook_id', value: '灯塔' })

@@ -14,7 +14,7 @@ import {
   pickFields,
 } from './backupFormat'
 import { buildBackupState, readDatabaseRows } from './backupState'
-import { createArchiveWriter } from './backupZip'
+import { createArchiveWriter, PARALLEL_READS } from './backupZip'
 
 export interface BackupExportProgress {
   percent: number
@@ -81,14 +81,20 @@ async function addMedia(
   const inUse = new Set(firstOfEachName(media))
   const written: BackupMediaEntry[] = []
   report({ percent: 20, phase, ...(total > 0 && { detail: `0/${total}` }) })
-  for (const [at, file] of media.entries()) {
-    const content = new Blob(file.data ? [file.data] : [])
-    if (content.size > 0 && inUse.has(file)) {
-      await archive.add(`media/${file.filename}`, content)
-      written.push(pickFields(file, MEDIA_FIELDS))
+  for (let start = 0; start < total; start += PARALLEL_READS) {
+    const batch = media.slice(start, start + PARALLEL_READS)
+    const contents = await Promise.all(
+      batch.map(({ data }) => new Blob(data ? [data] : []).arrayBuffer()),
+    )
+    for (const [at, file] of batch.entries()) {
+      const bytes = new Uint8Array(contents[at]!)
+      if (bytes.length > 0 && inUse.has(file)) {
+        await archive.add(`media/${file.filename}`, bytes)
+        written.push(pickFields(file, MEDIA_FIELDS))
+      }
+      const done = start + at + 1
+      report({ percent: 20 + Math.round((50 * done) / total), phase, detail: `${done}/${total}` })
     }
-    const done = at + 1
-    report({ percent: 20 + Math.round((50 * done) / total), phase, detail: `${done}/${total}` })
   }
   return written
 }

@@ -2,6 +2,7 @@ import {
   BlobReader,
   BlobWriter,
   type FileEntry,
+  Uint8ArrayReader,
   ZipReader,
   ZipWriter,
 } from '@zip.js/zip.js/lib/zip-core-native.js'
@@ -17,11 +18,18 @@ export interface BackupArchive {
   readJson: (name: string) => Promise<unknown>
 }
 
+/** Reading a small blob is mostly waiting for the browser, so several are read at once. */
+export const PARALLEL_READS = 16
+
 /** Compresses entry by entry into a blob, which the browser may keep on disk. */
 export function createArchiveWriter() {
   const writer = new ZipWriter(new BlobWriter('application/octet-stream'), { useWebWorkers: false })
   return {
-    add: (name: string, content: Blob) => writer.add(name, new BlobReader(content)),
+    add: (name: string, content: Blob | Uint8Array) =>
+      writer.add(
+        name,
+        content instanceof Blob ? new BlobReader(content) : new Uint8ArrayReader(content),
+      ),
     finish: () => writer.close(),
   }
 }

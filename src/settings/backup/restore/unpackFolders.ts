@@ -1,4 +1,4 @@
-import type { BackupArchive } from '../backupZip'
+import { type BackupArchive, PARALLEL_READS } from '../backupZip'
 import type { ReportStep } from './restoreSteps'
 
 /** The files of one folder by their names in it, in archive order. Deleting one frees its bytes. */
@@ -14,11 +14,16 @@ export async function unpackFolders<Folder extends string>(
   report: ReportStep,
 ): Promise<Record<Folder, UnpackedFiles>> {
   const unpacked = new Map(folders.map((folder) => [folder, new Map<string, Blob>()]))
-  for (const [at, name] of zip.names.entries()) {
-    const folder = folders.find((folder) => name.startsWith(`${folder}/`))
-    if (!folder) continue
-    report(0, `校验备份文件 ${at + 1}/${zip.names.length}`)
-    unpacked.get(folder)!.set(name.slice(folder.length + 1), await zip.read(name))
+  const files = folders.flatMap((folder) =>
+    zip.names.filter((name) => name.startsWith(`${folder}/`)).map((name) => ({ folder, name })),
+  )
+  for (let start = 0; start < files.length; start += PARALLEL_READS) {
+    report(0, `校验备份文件 ${start}/${files.length}`)
+    const batch = files.slice(start, start + PARALLEL_READS)
+    const contents = await Promise.all(batch.map(({ name }) => zip.read(name)))
+    for (const [at, { folder, name }] of batch.entries()) {
+      unpacked.get(folder)!.set(name.slice(folder.length + 1), contents[at]!)
+    }
   }
   return Object.fromEntries(unpacked) as Record<Folder, UnpackedFiles>
 }

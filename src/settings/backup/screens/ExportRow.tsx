@@ -48,7 +48,7 @@ export function ExportRow() {
           confirmBackupExport()
         }}
       >
-        <p className="one-line">「{oldestFile}」</p>
+        <div className="backup-oldest-file t-small muted one-line">「{oldestFile}」</div>
       </ConfirmDialog>
     </>
   )
