@@ -1,3 +1,4 @@
+import { downloadBlob } from '../utils/download'
 import { parseJson } from '../utils/json'
 import type { LabRecord } from './labRecord'
 
@@ -20,9 +21,5 @@ export function saveLabSession(record: LabRecord): void {
 export function exportLabHistory(): void {
   const json = JSON.stringify(readLabHistory(), null, 2)
   const stamp = new Date().toISOString().slice(0, 19).replace(/[T:]/g, '-')
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(new Blob([json], { type: 'application/json' }))
-  link.download = `vocab-lab-${stamp}.json`
-  link.click()
-  URL.revokeObjectURL(link.href)
+  downloadBlob(new Blob([json], { type: 'application/json' }), `vocab-lab-${stamp}.json`)
 }
