@@ -89,10 +89,10 @@ export function sameBytes(a: ArrayBuffer, b: ArrayBuffer): boolean {
 /** Points every sound tag of one file to another. */
 export function rewriteSoundTag(html: string, oldName?: string, newName?: string): string {
   if (!oldName || !newName) return html
-  // Older cards hold the name unescaped.
-  return html
-    .replaceAll(`[sound:${escapeHtml(oldName)}]`, () => `[sound:${oldName}]`)
-    .replaceAll(`[sound:${oldName}]`, () => `[sound:${escapeHtml(newName)}]`)
+  // Older cards hold the name as it is, newer ones escaped; the new name takes the same form.
+  const [oldTag, newTag] = [`[sound:${oldName}]`, `[sound:${newName}]`]
+  if (html.includes(oldTag)) return html.replaceAll(oldTag, () => newTag)
+  return html.replaceAll(escapeHtml(oldTag), () => escapeHtml(newTag))
 }
 
 /** A card whose sound file got a new name; the summary on its back has a button for the same file. */
