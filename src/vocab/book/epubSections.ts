@@ -1,6 +1,7 @@
 import { EPUB } from '../../../engine/src/epub'
 import type { EngineSection, TocItem } from '../../../engine/src/shared/book'
 import { makeZipLoader } from '../../../engine/src/shared/files/zipLoader'
+import { withoutSoftHyphens } from '../../../engine/src/shared/text/softHyphens'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import type { BookSection } from './bodyFilter'
 
@@ -28,7 +29,7 @@ export async function readEpubSections(
 
 async function readText(section: EngineSection, index: number): Promise<string> {
   try {
-    return (await section.createDocument?.())?.body?.textContent ?? ''
+    return withoutSoftHyphens((await section.createDocument?.())?.body?.textContent ?? '')
   } catch (error) {
     console.warn(`[bookTextExtractor] Failed to load section ${index} (url=${section.id}):`, error)
     return ''
