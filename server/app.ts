@@ -9,6 +9,7 @@ import { startScriptedModel } from './ai/scriptedModel'
 import { deliberateFaults } from './faults'
 import { journalRoutes } from './journal/journalRoutes'
 import { requestLimits } from './limits'
+import { ocrRoutes } from './ocr/ocrRoutes'
 import { siteFiles } from './siteFiles'
 import { speechRoutes } from './speech'
 import { TEST_ACCOUNTS } from './testAccounts'
@@ -56,6 +57,7 @@ export function createServer(options: ServerOptions): Hono {
 
   app.route('/api/v1/auth', accountRoutes(store))
   app.route('/api/v1/journal', journalRoutes())
+  app.route('/v1/ai/ocr', ocrRoutes(aiAccess))
   app.route('/v1/ai', aiRoutes(aiAccess, findModel))
   app.route('/v1/tts', speechRoutes(options.speechAppToken ?? DUMMY_SPEECH_TOKEN))
   app.route('/', siteFiles())

@@ -5,7 +5,7 @@ import { refuse } from './refusal'
 const LONGEST_URL = 4096
 
 /** These take files, and set their own limits. */
-const UPLOAD_PATHS = ['/v1/ai/ocr/jobs', '/api/v1/shared-books']
+const UPLOAD_PATHS = ['/v1/ai/ocr/preflight', '/v1/ai/ocr/jobs', '/api/v1/shared-books']
 
 const limitPlainBody = bodyLimit({
   maxSize: 256 * 1024,

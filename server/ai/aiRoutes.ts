@@ -10,6 +10,8 @@ type ModelEndpoint = (c: Context, model: ModelSettings) => Promise<Response>
 const ENDPOINTS: Record<string, () => Promise<ModelEndpoint>> = {
   '/parse': async () => (await import('./parse')).answerParse,
   '/grammar': async () => (await import('./grammar')).answerGrammar,
+  '/story': async () => (await import('./story')).answerStory,
+  '/story/quiz': async () => (await import('./storyQuiz')).answerStoryQuiz,
 }
 
 /** The endpoints below /v1/ai that need a model. Without one they say so; no answer is made up. */

@@ -25,6 +25,21 @@ const SCRIPTS: Record<string, (input: never) => string> = {
     const parts = [part('主语', 1, 1), part('谓语', 2, 2), object]
     return `\`\`\`json\n${JSON.stringify({ summary: '主谓宾结构。', translation: `译文：${sentence}`, parts })}\n\`\`\``
   },
+
+  /** The last word gets no question, as happens with real models. */
+  story({ words }: { words: string[] }) {
+    const paragraphs = words.map((word) => `Today we met the word ${word}. It was new to us.`)
+    return JSON.stringify({ paragraphs, questions: words.slice(0, -1).map(scriptedQuestion) })
+  },
+
+  quiz({ words }: { words: { word: string }[] }) {
+    return JSON.stringify({ questions: words.map(({ word }) => scriptedQuestion(word)) })
+  },
+}
+
+function scriptedQuestion(word: string) {
+  const wrong = [1, 2, 3].map((n) => ({ en: `wrong meaning ${n}`, zh: `错误释义 ${n}` }))
+  return { word, right: { en: 'the right meaning', zh: '正确释义' }, wrong }
 }
 
 /** For tests: a chat endpoint on loopback, so that they run the same road as a real model's answer. */

@@ -59,8 +59,6 @@ export function parseAiErrorCode(bodyText: string): string | null {
   return typeof code === 'string' ? code : null
 }
 
-export { parseAiErrorCode as parseStoryErrorCode }
-
 export function isJsonObjectText(text: string): boolean {
   const value = parseJson(text)
   return typeof value === 'object' && value !== null

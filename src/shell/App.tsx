@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { DailyArticleProvider } from '../ai/DailyArticleProvider'
+import { DailyArticleProvider } from '../ai/shorts/DailyArticleProvider'
 import { AuthProvider } from '../platform/account/AuthProvider'
 import { useTheme } from '../platform/theme/useTheme'
 import { AppChildren } from './AppChildren'

@@ -1,3 +1,4 @@
+import { applyPendingArticleJudgments } from '../db/database'
 import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBridge'
 
 /** What gets ready behind the first page; the code loads only when its time has come. */
@@ -5,6 +6,10 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   {
     afterMs: 0,
     run: async () => (await import('../reader/listen/onDevice/localTtsSettings')).startLocalTts(),
+  },
+  {
+    afterMs: 200,
+    run: () => applyPendingArticleJudgments(),
   },
   {
     afterMs: 300,

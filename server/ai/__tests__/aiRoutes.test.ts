@@ -102,3 +102,26 @@ test('a silent model is given up', async () => {
     status: 504,
   })
 })
+
+test('a story is counted from its text, and its options are shuffled', async () => {
+  const words = ['Meet', 'constructor', ...'bcdefghijk']
+  const limits = { minOccur: 1, maxOccur: 6, freqWindow: 5000, length: 350 }
+  const story = await (await ask('story', { topic: '旅行途中', words, ...limits })).json()
+  // Every paragraph has "met".
+  expect(story).toMatchObject({
+    hits: { meet: 13, constructor: 1 },
+    missed: [],
+    quizStatus: 'partial',
+  })
+  expect(story.positions.constructor).toEqual(['Today we met the word constructor.'])
+  const quiz: { options: { en: string }[]; correctIndex: number }[] = story.quiz
+  expect(new Set(quiz.map((item) => item.options[item.correctIndex]?.en))).toEqual(
+    new Set(['the right meaning']),
+  )
+  expect(new Set(quiz.map((item) => item.correctIndex)).size).toBeGreaterThan(1)
+})
+
+test('a quiz in prose is refused', async () => {
+  const answer = await ask('story/quiz', { words: [{ word: MODEL_TROUBLE.rambles, sentence }] })
+  expect([answer.status, (await answer.json()).error.code]).toEqual([502, 'QUIZ_FAILED'])
+})

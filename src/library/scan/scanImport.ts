@@ -16,8 +16,8 @@ export interface PdfRecognition {
 
 const ACCESS_LOST = '「所有文件访问」权限已失效，导入已中断。重新开启权限后可再次导入。'
 
-/** The operations that select rows and import them. Without `pdf` a PDF is an unsupported file. */
-export function createScanImport({ get, update }: ScanStore, pdf?: PdfRecognition) {
+/** The operations that select rows and import them. */
+export function createScanImport({ get, update }: ScanStore, pdf: PdfRecognition) {
   let cancelAsked = false
   const candidates = () => selectedRows(get().rows, get().selection)
 
@@ -37,7 +37,7 @@ export function createScanImport({ get, update }: ScanStore, pdf?: PdfRecognitio
   async function startImport(): Promise<void> {
     const pdfs = candidates().filter(({ file }) => bookFormatFromFileName(file.name) === 'pdf')
     const count = candidates().filter(({ status }) => status === 'inTrash').length
-    if (pdf && pdfs.length > 0) await askAboutPdfs(pdfs, pdf)
+    if (pdfs.length > 0) await askAboutPdfs(pdfs, pdf)
     else if (count > 0) update({ question: { kind: 'trash', count } })
     else await importSelection({ restoreTrashed: false })
   }
@@ -61,7 +61,7 @@ export function createScanImport({ get, update }: ScanStore, pdf?: PdfRecognitio
   }
 
   function confirmOcrImport(files: Map<string, File>): Promise<void> {
-    for (const file of files.values()) pdf?.start(file)
+    for (const file of files.values()) pdf.start(file)
     return importSelection({ restoreTrashed: false, handedOver: new Set(files.keys()) })
   }
 

@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react'
+import { preflightPdfOcr } from '../../ai/ocr/ocrClient'
+import { startPdfOcrImport } from '../../ai/ocr/ocrImport'
 import { createStore } from '../../utils/store'
 import { useStore } from '../../utils/useStore'
 import { createScanImport, type PdfRecognition } from './scanImport'
@@ -6,6 +8,11 @@ import { createScanListing } from './scanListing'
 import type { ScanState, ScanStore } from './scanState'
 
 export type BookScan = ReturnType<typeof createBookScan>
+
+const PDF_RECOGNITION: PdfRecognition = {
+  preflight: preflightPdfOcr,
+  start: (file) => startPdfOcrImport(file, { skipConfirm: true }),
+}
 
 /** One visit of the scan screen. An import that runs when the screen closes goes on to its end. */
 export function useLocalBookScan(): [ScanState, BookScan] {
@@ -18,7 +25,7 @@ export function useLocalBookScan(): [ScanState, BookScan] {
   return [useStore(scan.state), scan]
 }
 
-export function createBookScan(pdf?: PdfRecognition) {
+export function createBookScan(pdf = PDF_RECOGNITION) {
   const state = createStore<ScanState>({
     phase: 'checking',
     rows: [],

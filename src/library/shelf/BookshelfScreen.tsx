@@ -1,4 +1,6 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useDailyArticleContext } from '../../ai/shorts/DailyArticleProvider'
+import { ShortTiles } from '../../ai/shorts/screens/ShelfShorts'
 import type { ShelfBook } from '../../db/database'
 import { useIdleTask } from '../../platform/prefetch/useIdleTask'
 import { prefetchReadingStats } from '../../reader/stats/readingStats'
@@ -11,9 +13,11 @@ import { BookshelfSkeleton } from '../../ui/skeletons/tabPages'
 import { ContinueReadingCard } from './ContinueReadingCard'
 import { ShelfBooks } from './ShelfBooks'
 import { ShelfHeader } from './ShelfHeader'
+import { ShelfPdfImports } from './ShelfPdfImports'
 import { findRecentBook } from './shelfOrder'
 import { TrashBookDialog } from './TrashBookDialog'
 import { useBookshelf } from './useBookshelf'
+import { usePdfIntake } from './usePdfIntake'
 import { useShelfImport } from './useShelfImport'
 import './bookshelfScreen.css'
 
@@ -21,18 +25,21 @@ const BOOKSHELF_TABS = [
   { value: 'all', label: '全部' },
   { value: 'reading', label: '在读' },
   { value: 'finished', label: '已读完' },
+  { value: 'articles', label: '短文' },
 ] as const
 
 type ShelfTab = (typeof BOOKSHELF_TABS)[number]['value']
 
 export function BookshelfScreen() {
   const { data, isCurrent, activatingBookId, openBook } = useBookshelf()
-  const intake = useShelfImport()
+  const pdfIntake = usePdfIntake(isCurrent)
+  const intake = useShelfImport(pdfIntake.importPdf)
   const [tab, setTab] = useState<ShelfTab>('all')
   const [bookToDelete, setBookToDelete] = useState<ShelfBook>()
   const scrollRef = useRef<HTMLElement>(null)
   const { collision } = intake
 
+  useShortRetryOnReturn(isCurrent)
   useIdleTask({
     enabled: isCurrent && data !== undefined,
     delayMs: 2500,
@@ -53,6 +60,11 @@ export function BookshelfScreen() {
         contentClassName="column-wide"
       >
         <div className="shelf-banners">
+          <ShelfPdfImports
+            isCurrent={isCurrent}
+            intake={pdfIntake}
+            onError={intake.setImportError}
+          />
           {intake.importError && <Banner tone="error">{intake.importError}</Banner>}
           {intake.importNotice && <Banner tone="ok">{intake.importNotice}</Banner>}
         </div>
@@ -71,15 +83,21 @@ export function BookshelfScreen() {
                   value={tab}
                   onChange={setTab}
                 />
-                <ShelfBooks
-                  books={data.books}
-                  progressMap={data.progressMap}
-                  filter={tab}
-                  activatingBookId={activatingBookId}
-                  scrollRef={scrollRef}
-                  onOpen={openBook}
-                  onDelete={setBookToDelete}
-                />
+                {tab === 'articles' ? (
+                  <div className="book-grid">
+                    <ShortTiles />
+                  </div>
+                ) : (
+                  <ShelfBooks
+                    books={data.books}
+                    progressMap={data.progressMap}
+                    filter={tab}
+                    activatingBookId={activatingBookId}
+                    scrollRef={scrollRef}
+                    onOpen={openBook}
+                    onDelete={setBookToDelete}
+                  />
+                )}
               </div>
             </div>
           )}
@@ -103,4 +121,15 @@ export function BookshelfScreen() {
       )}
     </div>
   )
+}
+
+/** While away, the user may have come by the words that today's short was lacking. */
+function useShortRetryOnReturn(isCurrent: boolean): void {
+  const { status, retry } = useDailyArticleContext()
+  const onReturn = useEffectEvent(() => {
+    if (status === 'noWords') retry()
+  })
+  useEffect(() => {
+    if (isCurrent) onReturn()
+  }, [isCurrent])
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useMemo } from 'react'
+import { TodayShortTile } from '../../ai/shorts/screens/ShelfShorts'
 import type { ShelfBook } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -34,7 +35,6 @@ export function ShelfBooks({
   onDelete,
 }: ShelfBooksProps) {
   const shown = useMemo(() => booksOfTab(books, progressMap, filter), [books, progressMap, filter])
-  if (shown.length === 0) return <StateMessage {...EMPTY_TEXTS[filter]} />
 
   const renderBook = (book: ShelfBook) => (
     <BookCoverTile
@@ -46,11 +46,15 @@ export function ShelfBooks({
       onDelete={() => onDelete(book)}
     />
   )
+  const leading = filter === 'all' ? [<TodayShortTile key="short" showTodayBadge={false} />] : []
   return (
-    <BookGrid
-      count={shown.length}
-      scrollRef={scrollRef}
-      renderCell={(index) => renderBook(shown[index]!)}
-    />
+    <>
+      <BookGrid
+        count={leading.length + shown.length}
+        scrollRef={scrollRef}
+        renderCell={(index) => leading[index] ?? renderBook(shown[index - leading.length]!)}
+      />
+      {shown.length === 0 && <StateMessage {...EMPTY_TEXTS[filter]} />}
+    </>
   )
 }

@@ -1,7 +1,10 @@
-import { getUncardedCount } from '../../db/database'
+import { useEffect, useState } from 'react'
+import { useDailyArticleContext } from '../../ai/shorts/DailyArticleProvider'
+import { dateKey, getUncardedCount } from '../../db/database'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { getBuildChannel } from '../../platform/updates/buildChannel'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { IconButton } from '../../ui/controls/Button'
 import { type MenuItem, MoreMenuButton } from '../../ui/controls/MoreMenuButton'
@@ -47,6 +50,21 @@ export function ShelfHeader({ todayReadingMs, isImporting, onPick }: ShelfHeader
 
 function useShelfMenu(): MenuItem[] {
   const count = useLiveStoreQuery(getUncardedCount, [], 0)
+  const [isDevBuild, setDevBuild] = useState(false)
+  useEffect(() => {
+    getBuildChannel().then((channel) => setDevBuild(channel === 'dev'))
+  }, [])
+  const { retry } = useDailyArticleContext()
+  const regenerate: MenuItem = {
+    icon: 'refresh',
+    label: '重新生成今日短文（调试）',
+    async onClick() {
+      if (!confirm('删除今天这篇短文与它的阅读记录，然后重新生成？')) return
+      const { deleteArticleOfDate } = await import('../../ai/shorts/dailyArticle')
+      await deleteArticleOfDate(dateKey(Date.now()))
+      retry()
+    },
+  }
   const scan: MenuItem = {
     icon: 'search',
     label: '扫描本地书籍',
@@ -56,5 +74,6 @@ function useShelfMenu(): MenuItem[] {
     ...(nativeBridge.isNative() ? [scan] : []),
     { icon: 'bookmark', label: '我的摘录', count, onClick: () => navigateTo(ROUTES.staging) },
     { icon: 'pencil', label: '短文设置', onClick: () => navigateTo(ROUTES.shorts) },
+    ...(isDevBuild ? [regenerate] : []),
   ]
 }

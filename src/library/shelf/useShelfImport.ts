@@ -15,7 +15,7 @@ const ERROR_MS = 5000
 const NOTICE_MS = 3000
 
 /** Takes in the files that the user picks on the shelf or opens with the app. */
-export function useShelfImport(importPdf?: (file: File) => void) {
+export function useShelfImport(importPdf: (file: File) => void) {
   const [runningImports, setRunningImports] = useState(0)
   const [importError, setImportError] = useFleetingText(ERROR_MS)
   const [importNotice, setImportNotice] = useFleetingText(NOTICE_MS)
@@ -27,8 +27,7 @@ export function useShelfImport(importPdf?: (file: File) => void) {
     setImportNotice(undefined)
     if (!format) setImportError(`仅支持 ${BOOK_FILE_EXTENSIONS.join(' / ')} 文件`)
     else if (format !== 'pdf') storeBook(file, format)
-    else if (importPdf) importPdf(file)
-    else setImportError('PDF 文字识别暂不可用')
+    else importPdf(file)
   }
 
   async function storeBook(file: File, format: BookFormat): Promise<void> {
@@ -65,6 +64,7 @@ export function useShelfImport(importPdf?: (file: File) => void) {
   return {
     isImporting: runningImports > 0,
     importError,
+    setImportError,
     importNotice,
     importBookFile,
     collision,

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import {
   loadDailyArticleAutoSettings,
   saveDailyArticleAutoSettings,
-} from '../../ai/dailyArticleSettings'
+} from '../../ai/shorts/dailyArticleSettings'
 import { getSetting } from '../../db/settings'
 import { OVERDUE_REDISTRIBUTION_KEY } from '../../db/study/dailyQueue'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'

@@ -14,7 +14,12 @@ export function fakePhone() {
   }
   Object.assign(nativeBridge, {
     isNative: () => true,
-    app: { ...nativeBridge.app, addListener, exitApp: record('exitApp') },
+    app: {
+      ...nativeBridge.app,
+      addListener,
+      exitApp: record('exitApp'),
+      getInfo: async () => ({ id: 'app.vantrel', name: 'Vantrel', version: '0.1.0', build: '1' }),
+    },
     statusBar: { setStyle: record('setStyle') },
     preferences: { ...nativeBridge.preferences, set: record('set') },
     themeBridge: {

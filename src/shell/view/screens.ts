@@ -167,9 +167,19 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/reading-stats',
     load: async () => (await import('../../reader/stats/ReadingStatsScreen')).ReadingStatsScreen,
   },
-  { path: '/shorts', title: '每日短文' },
-  { path: '/shorts/archive', title: '往期短文' },
-  { path: '/shorts/judge', title: '短文判定' },
+  {
+    path: '/shorts',
+    load: async () => (await import('../../ai/shorts/screens/DailyShortScreen')).DailyShortScreen,
+  },
+  {
+    path: '/shorts/archive',
+    load: async () =>
+      (await import('../../ai/shorts/screens/ShortsArchiveScreen')).ShortsArchiveScreen,
+  },
+  {
+    path: '/shorts/judge',
+    load: async () => (await import('../../ai/shorts/quiz/ShortQuizScreen')).ShortQuizScreen,
+  },
   {
     path: '/bookshelf/scan-local',
     load: async () => (await import('../../library/scan/LocalBookScanScreen')).LocalBookScanScreen,

@@ -1,5 +1,6 @@
 import {
   addDays,
+  applyPendingArticleJudgments,
   type DueCards,
   dailyInit,
   dateKey,
@@ -146,6 +147,8 @@ export function createStudyEngine(scopeKey: string) {
     settings?: Promise<void>,
     onDueCards?: (due: DueCards) => void,
   ): Promise<StudySession> {
+    // The quiz of a daily short makes cards due sooner; studying goes on without it.
+    await applyPendingArticleJudgments().catch((error) => console.warn('[shorts]', error))
     for (;;) {
       await writing
       const ratingsBefore = ratings

@@ -75,3 +75,12 @@ export function Spinner({ label = '加载中' }: { label?: string }) {
 export function percentOf(share: number): number {
   return Math.round(Math.min(1, Math.max(0, share || 0)) * 100)
 }
+
+/** A bar for work whose share done is unknown. */
+export function BusyBar({ label }: { label: string }) {
+  return (
+    <span className="bar bar-busy" role="progressbar" aria-label={label}>
+      <i />
+    </span>
+  )
+}

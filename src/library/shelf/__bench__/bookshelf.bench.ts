@@ -1,6 +1,7 @@
 import { createElement } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import type { Bench } from '../../../../scripts/bench/bench'
+import { DailyArticleProvider } from '../../../ai/shorts/DailyArticleProvider'
 import { bareTransaction } from '../../../db/__bench__/bareTransaction'
 import { db } from '../../../db/database'
 import { BookshelfScreen } from '../BookshelfScreen'
@@ -43,7 +44,7 @@ async function setup(): Promise<void> {
 function showShelf(): Promise<void> {
   root?.unmount()
   root = createRoot(host)
-  root.render(createElement(BookshelfScreen))
+  root.render(createElement(DailyArticleProvider, null, createElement(BookshelfScreen)))
   return new Promise((resolve) => {
     const observer = new MutationObserver(() => {
       if (!host.querySelector('.book-tile')) return

@@ -1,6 +1,6 @@
-import { cardWordOf } from '../db/cards/cardWords'
-import type { CocaFrequencyTable } from '../vocab/cocaFrequency'
-import { lemmaCandidates } from '../vocab/cocaLemma'
+import { cardWordOf } from '../../db/cards/cardWords'
+import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
+import { lemmaCandidates } from '../../vocab/cocaLemma'
 
 /** A word that a daily article is to contain. */
 export interface ArticleTargetWord {

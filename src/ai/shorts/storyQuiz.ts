@@ -1,18 +1,25 @@
-import type { DailyArticle } from '../db/schema'
-import { parseJsonRecord } from '../utils/json'
+import type { DailyArticle } from '../../db/schema'
+import { parseJsonRecord } from '../../utils/json'
 
 const STORAGE_KEY = 'vesk_story_quiz_requests'
 const REQUESTS_PER_DAY = 10
 const DAYS_KEPT = 2
 const LONGEST_SENTENCE = 600
 
-/** Whether some target word of the article has no question yet. */
-export function articleNeedsQuiz({
-  words,
-  quiz = [],
-}: Pick<DailyArticle, 'words'> & Partial<Pick<DailyArticle, 'quiz'>>): boolean {
+type QuizWords = Pick<DailyArticle, 'words'> & Partial<Pick<DailyArticle, 'quiz'>>
+
+export function wordsWithoutQuiz({ words, quiz = [] }: QuizWords): string[] {
   const asked = new Set(quiz.map(({ word }) => word))
-  return words.some((word) => !asked.has(word))
+  return words.filter((word) => !asked.has(word))
+}
+
+export function articleNeedsQuiz(article: QuizWords): boolean {
+  return wordsWithoutQuiz(article).length > 0
+}
+
+/** Reads one of an article's maps, which are plain objects: "constructor" may be a target word. */
+export function entryOfWord<Value>(map: Record<string, Value>, word: string): Value | undefined {
+  return Object.hasOwn(map, word) ? map[word] : undefined
 }
 
 /** Counts a request for a day's quiz; false when the day has had its share. */
@@ -38,13 +45,13 @@ export function sentenceForWord(
   { positions, body }: Pick<DailyArticle, 'positions' | 'body'>,
   word: string,
 ): string {
-  const recorded = Object.hasOwn(positions, word) ? positions[word]! : []
+  const recorded = entryOfWord(positions, word) ?? []
   const sentences = recorded.map((sentence) => sentence.trim()).filter(Boolean)
   const fitting = sentences.find(({ length }) => length <= LONGEST_SENTENCE)
   return fitting ?? sentences[0]?.slice(0, LONGEST_SENTENCE) ?? firstSentenceOf(body)
 }
 
-export function firstSentenceOf(text: string): string {
+function firstSentenceOf(text: string): string {
   const [sentence = text] = /^[^.!?]*[.!?]/.exec(text.trim()) ?? []
   return sentence.trim().slice(0, LONGEST_SENTENCE)
 }

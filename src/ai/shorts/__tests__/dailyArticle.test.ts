@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { stubLocalStorage } from '../../../tests/fixtures/localStorage'
-import { type DailyArticle, db } from '../../db/schema'
+import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
+import { type DailyArticle, db } from '../../../db/schema'
 import { deleteArticleOfDate, ensureArticleQuiz, getOrCreateTodayArticle } from '../dailyArticle'
 import { generateDailyArticle, generateMissingQuiz } from '../dailyArticleGenerator'
 import {

@@ -1,0 +1,46 @@
+import { Spinner } from '../../ui/controls/Progress'
+import { Icon } from '../../ui/look/Icon'
+import type { OcrTask, OcrTaskStatus } from './ocrState'
+import './ocrViews.css'
+
+const OCR_ACTIVE_STATUSES: OcrTaskStatus[] = [
+  'preparing',
+  'confirming',
+  'queued',
+  'recognizing',
+  'rename-pending',
+]
+
+/** One line about the imports that are under way, else about those that failed. */
+export function OcrStatusBar({ tasks, onClick }: { tasks: OcrTask[]; onClick: () => void }) {
+  const active = tasks.filter(({ status }) => OCR_ACTIVE_STATUSES.includes(status))
+  const failed = tasks.filter(({ status }) => status === 'failed')
+  const isBusy = active.length > 0
+  if (!isBusy && failed.length === 0) return null
+  return (
+    <button
+      type="button"
+      className="ocr-bar num"
+      data-busy={isBusy || undefined}
+      aria-label="查看后台导入任务"
+      onClick={onClick}
+    >
+      {isBusy ? <Spinner /> : <Icon name="warning" size={16} />}
+      <span className="one-line">
+        {isBusy
+          ? `${active.length} 项后台导入中 · ${describeActive(active)}`
+          : `${failed.length} 项导入失败`}
+      </span>
+      <b>查看</b>
+    </button>
+  )
+}
+
+function describeActive(tasks: OcrTask[]): string {
+  const running = tasks.find(({ status }) => status === 'recognizing')
+  if (running) return `识别中 ${running.elapsedSeconds} 秒`
+  const isAsking = tasks.some(
+    ({ status }) => status === 'confirming' || status === 'rename-pending',
+  )
+  return isAsking ? '1 项待确认' : '排队中'
+}

@@ -1,0 +1,146 @@
+import { titleFromFileName } from '../../library/import/bookFiles'
+import { errorMessage } from '../../utils/errorMessage'
+import { sha256Hex } from '../../utils/sha256'
+import {
+  createOcrJob,
+  OCR_DUPLICATE_CODE,
+  OCR_DUPLICATE_TEXT,
+  OCR_TOO_LARGE_CODE,
+  OCR_TOO_LARGE_TEXT,
+  PdfOcrError,
+  preflightPdfOcr,
+  requestOcrCancel,
+} from './ocrClient'
+import {
+  cancelOcrTask,
+  failOcrTask,
+  findOcrTask,
+  isOcrTaskLive,
+  newOcrId,
+  type OcrTask,
+  ocrImportState,
+  type PendingOcrConfirmation,
+  patchOcrTask,
+  pushOcrNotice,
+  updateOcrImportState,
+} from './ocrState'
+
+const OCR_MAX_FILE_BYTES = 100 * 1024 * 1024
+
+/** Adds a task for a PDF and takes it as far as the user's confirmation. Every failure ends on the task. */
+export async function startPdfOcrImport(file: File, { skipConfirm = false } = {}): Promise<void> {
+  const key = addTask(file.name)
+  if (file.size > OCR_MAX_FILE_BYTES)
+    return patchOcrTask(key, {
+      status: 'failed',
+      error: OCR_TOO_LARGE_TEXT,
+      code: OCR_TOO_LARGE_CODE,
+    })
+  patchOcrTask(key, { file })
+  try {
+    const sha256 = await sha256Hex(await file.arrayBuffer())
+    patchOcrTask(key, { sha256 })
+    if (ocrImportState.get().tasks.some((task) => task.sha256 === sha256 && isOcrTaskLive(task)))
+      return patchOcrTask(key, { status: 'duplicate', error: OCR_DUPLICATE_TEXT, file: undefined })
+
+    const pending = { key, file, sha256, pageCount: await preflightPdfOcr(file) }
+    patchOcrTask(key, { pageCount: pending.pageCount })
+    if (skipConfirm) return await submitOcrJob(pending)
+    cancelOcrConfirm()
+    patchOcrTask(key, { status: 'confirming' })
+    updateOcrImportState({ pendingConfirm: pending })
+  } catch (error) {
+    settleRefusal(key, file, error)
+  }
+}
+
+export async function confirmPendingOcr(): Promise<void> {
+  const pending = takePendingConfirm()
+  if (pending) await submitOcrJob(pending)
+}
+
+export function cancelOcrConfirm(): void {
+  const pending = takePendingConfirm()
+  if (pending) cancelOcrTask(pending.key, '已取消，未提交')
+}
+
+/** Takes back a job that the server has not begun. */
+export async function cancelOcrJob(key: string): Promise<void> {
+  const task = findOcrTask(key)
+  if (!task?.jobId || task.status !== 'queued') return
+  try {
+    await requestOcrCancel(task.jobId)
+    // A poll may have brought the book meanwhile.
+    if (isOcrTaskLive(findOcrTask(key))) cancelOcrTask(key)
+  } catch (error) {
+    patchOcrTask(key, { error: errorMessage(error) })
+  }
+}
+
+export async function retryOcrTask(key: string): Promise<void> {
+  const task = findOcrTask(key)
+  if (task?.status !== 'failed' || !task.file) return
+  cancelOcrTask(key)
+  await startPdfOcrImport(task.file, { skipConfirm: true })
+}
+
+function addTask(fileName: string): string {
+  const task: OcrTask = {
+    key: newOcrId(),
+    fileName,
+    title: titleFromFileName(fileName),
+    status: 'preparing',
+    elapsedSeconds: 0,
+    incompleteCount: 0,
+  }
+  updateOcrImportState({ tasks: [task, ...ocrImportState.get().tasks] })
+  return task.key
+}
+
+function takePendingConfirm(): PendingOcrConfirmation | null {
+  const { pendingConfirm } = ocrImportState.get()
+  updateOcrImportState({ pendingConfirm: null })
+  return pendingConfirm
+}
+
+async function submitOcrJob({
+  key,
+  file,
+  sha256,
+  pageCount,
+}: PendingOcrConfirmation): Promise<void> {
+  patchOcrTask(key, { status: 'preparing' })
+  try {
+    patchOcrTask(key, { status: 'queued', jobId: await createOcrJob(file, sha256, pageCount) })
+  } catch (error) {
+    settleRefusal(key, file, error)
+  }
+}
+
+function settleRefusal(key: string, file: File, error: unknown): void {
+  if (!(error instanceof PdfOcrError) || error.code !== OCR_DUPLICATE_CODE) {
+    failOcrTask(key, error)
+    return
+  }
+  const { jobId, bookId, message } = error
+  if (jobId && bookId === undefined && !isJobFollowed(jobId)) {
+    // A job from before a restart: nobody else would ever fetch its text.
+    patchOcrTask(key, { status: 'queued', jobId })
+    return
+  }
+  patchOcrTask(key, {
+    status: 'duplicate',
+    existingBookId: bookId,
+    error: message,
+    file: undefined,
+  })
+  pushOcrNotice({ kind: 'duplicate', title: file.name, incompleteCount: 0, bookId })
+}
+
+function isJobFollowed(jobId: string): boolean {
+  return ocrImportState
+    .get()
+    .tasks.some(
+      (task) => task.jobId === jobId && task.status !== 'failed' && task.status !== 'cancelled',
+    )
+}

@@ -1,0 +1,122 @@
+import { errorMessage } from '../../utils/errorMessage'
+import { newRequestId } from '../../utils/request'
+import { createStore } from '../../utils/store'
+import { PdfOcrError } from './ocrClient'
+
+export type OcrTaskStatus =
+  | 'preparing'
+  | 'confirming'
+  | 'queued'
+  | 'recognizing'
+  | 'rename-pending'
+  | 'done'
+  | 'duplicate'
+  | 'failed'
+  | 'cancelled'
+
+/** One PDF on its way to a text book. */
+export interface OcrTask {
+  key: string
+  fileName: string
+  title: string
+  status: OcrTaskStatus
+  elapsedSeconds: number
+  incompleteCount: number
+  /** Kept for the upload and for a retry. */
+  file?: File
+  sha256?: string
+  pageCount?: number
+  jobId?: string
+  error?: string
+  code?: string
+  /** The book made from the same PDF, or the one that has the same title. */
+  existingBookId?: number
+  bookId?: number
+  /** The result, while it waits for the user's decision about the title. */
+  txtText?: string
+  incompletePages?: number[]
+}
+
+export interface PendingOcrConfirmation {
+  key: string
+  file: File
+  sha256: string
+  pageCount: number
+}
+
+export interface OcrImportNotice {
+  id: string
+  kind: 'done' | 'duplicate'
+  title: string
+  incompleteCount: number
+  bookId?: number
+}
+
+export interface OcrImportState {
+  /** Newest first. */
+  tasks: OcrTask[]
+  panelOpen: boolean
+  notices: OcrImportNotice[]
+  pendingConfirm: PendingOcrConfirmation | null
+}
+
+/** Lives as long as the page. Views read it through `useOcrImportState`, which also follows the jobs. */
+export const ocrImportState = createStore<OcrImportState>({
+  tasks: [],
+  panelOpen: false,
+  notices: [],
+  pendingConfirm: null,
+})
+
+export function updateOcrImportState(change: Partial<OcrImportState>): void {
+  ocrImportState.set({ ...ocrImportState.get(), ...change })
+}
+
+export function newOcrId(): string {
+  return `ocr-${newRequestId()}`
+}
+
+export function findOcrTask(key: string): OcrTask | undefined {
+  return ocrImportState.get().tasks.find((task) => task.key === key)
+}
+
+/** Whether the server is working on the task, or will. */
+export function isOcrTaskLive(task: OcrTask | undefined): task is OcrTask & { jobId: string } {
+  return task?.jobId !== undefined && (task.status === 'queued' || task.status === 'recognizing')
+}
+
+export function patchOcrTask(key: string, fields: Partial<OcrTask>): void {
+  const tasks = ocrImportState
+    .get()
+    .tasks.map((task) => (task.key === key ? { ...task, ...fields } : task))
+  updateOcrImportState({ tasks })
+}
+
+export function failOcrTask(key: string, error: unknown): void {
+  const code = error instanceof PdfOcrError ? error.code : undefined
+  patchOcrTask(key, { status: 'failed', error: errorMessage(error), code })
+}
+
+export function cancelOcrTask(key: string, error?: string): void {
+  patchOcrTask(key, { status: 'cancelled', error, file: undefined, txtText: undefined })
+}
+
+export function pushOcrNotice(notice: Omit<OcrImportNotice, 'id'>): void {
+  updateOcrImportState({
+    notices: [...ocrImportState.get().notices, { ...notice, id: newOcrId() }],
+  })
+}
+
+export function dismissOcrNotice(id: string): void {
+  updateOcrImportState({
+    notices: ocrImportState.get().notices.filter((notice) => notice.id !== id),
+  })
+}
+
+export function openOcrPanel(): void {
+  updateOcrImportState({ panelOpen: true })
+}
+
+export function closeOcrPanel(): void {
+  updateOcrImportState({ panelOpen: false })
+}

@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import { OcrNotices } from '../../ai/ocr/OcrNotices'
+import { OcrStatusBar } from '../../ai/ocr/OcrStatusBar'
+import { OcrTaskSheet } from '../../ai/ocr/OcrTaskSheet'
+import { cancelOcrConfirm, confirmPendingOcr } from '../../ai/ocr/ocrImport'
+import { useOcrImportState } from '../../ai/ocr/ocrPolling'
+import { resolveOcrRename } from '../../ai/ocr/ocrResult'
+import { closeOcrPanel, type OcrImportState, openOcrPanel } from '../../ai/ocr/ocrState'
+import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { errorMessage } from '../../utils/errorMessage'
+import type { PdfIntake } from './usePdfIntake'
+
+interface ShelfPdfImportsProps {
+  isCurrent: boolean
+  intake: PdfIntake
+  onError: (message: string) => void
+}
+
+const HARMLESS = { confirmColor: 'var(--primary)', cancelColor: 'var(--text-sec)' }
+
+/** The PDFs that are being recognised: their bar, notices, sheet and questions. */
+export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsProps) {
+  const state = useOcrImportState()
+
+  function viewBook(bookId: number): void {
+    closeOcrPanel()
+    navigateTo(ROUTES.bookDetail(bookId))
+  }
+
+  function signIn(): void {
+    closeOcrPanel()
+    intake.hideSignInPrompt()
+    navigateTo(`${ROUTES.settingsAccount}?mode=login&expand=1`, {
+      state: { from: ROUTES.bookshelf },
+    })
+  }
+
+  return (
+    <>
+      <OcrStatusBar tasks={state.tasks} onClick={openOcrPanel} />
+      <OcrNotices notices={state.notices} onViewBook={viewBook} />
+      {isCurrent && (
+        <>
+          <OcrTaskSheet
+            state={state}
+            onClose={closeOcrPanel}
+            onViewBook={viewBook}
+            onSignIn={signIn}
+          />
+          <ConfirmDialog
+            {...HARMLESS}
+            open={state.pendingConfirm !== null}
+            title="识别这份 PDF？"
+            message={`共 ${state.pendingConfirm?.pageCount} 页`}
+            confirmLabel="开始识别"
+            onConfirm={confirmPendingOcr}
+            onCancel={cancelOcrConfirm}
+          />
+          <RenameQuestion state={state} onError={onError} />
+          <ConfirmDialog
+            {...HARMLESS}
+            open={intake.isAskingToSignIn}
+            title="登录后使用 PDF 文字识别"
+            message="登录后回到书架，会接着导入这份 PDF。"
+            confirmLabel="去登录"
+            onConfirm={signIn}
+            onCancel={intake.dropWaitingPdf}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+/** Mounted anew with each visit of the shelf, so a question that was put off comes again. */
+function RenameQuestion({
+  state,
+  onError,
+}: {
+  state: OcrImportState
+  onError: (message: string) => void
+}) {
+  const [asked, setAsked] = useState<string[]>([])
+  const task = state.tasks.find(
+    ({ key, status }) => status === 'rename-pending' && !asked.includes(key),
+  )
+  const isOpen = task !== undefined && !state.pendingConfirm
+  const hide = () => task && setAsked([...asked, task.key])
+  // Listens before the dialog does: the back button must not throw a recognised text away.
+  useCloseOnOverlayEvent(isOpen, hide, true)
+  if (!isOpen) return null
+
+  const answer = (accept: boolean) => {
+    hide()
+    resolveOcrRename(task.key, accept).catch((error) => onError(errorMessage(error, '另存失败')))
+  }
+  return (
+    <ConfirmDialog
+      {...HARMLESS}
+      open
+      title="已有同名 TXT"
+      message={`《${task.title}》已有同名 TXT，是否以《${task.title}（PDF）》另存一本？`}
+      confirmLabel="另存"
+      onConfirm={() => answer(true)}
+      onCancel={() => answer(false)}
+    />
+  )
+}

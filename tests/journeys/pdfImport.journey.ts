@@ -1,0 +1,65 @@
+import { expect, type Page, test } from '@playwright/test'
+import { buildPdf, scanOf } from '../fixtures/pdf'
+import { readRecords } from '../fixtures/storedRecords'
+import { chooseFile, importBook, shelfTile } from './steps/bookshelf'
+import { signIn } from './steps/lookup'
+import { bookIsShown, visibleText } from './steps/reading'
+
+const RECOGNITION = { timeout: 90_000 }
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function chooseAndSignIn(page: Page, name: string, bytes: Uint8Array): Promise<void> {
+  await chooseFile(page, '导入书籍', { name, bytes })
+  await button(page, '去登录').click()
+  await signIn(page)
+  await page.goto('/#/bookshelf')
+}
+
+test.beforeEach(async ({ page }) => {
+  test.slow()
+  await page.goto('/#/bookshelf')
+})
+
+test('a PDF of text and scans waits for the sign-in and becomes a book', async ({ page }) => {
+  const pdf = buildPdf([['The ferry left at seven.'], await scanOf(['The keeper lit the lamp.'])])
+  await chooseAndSignIn(page, 'Harbour.pdf', pdf)
+  await expect(page.getByRole('dialog', { name: '识别这份 PDF？' })).toContainText('共 2 页')
+  await button(page, '开始识别').click()
+  await expect(button(page, '查看后台导入任务')).toContainText('1 项后台导入中')
+  await button(page, 'Harbour').click(RECOGNITION)
+  await bookIsShown(page)
+  expect(await visibleText(page)).toMatch(/The ferry left at seven\.\s*The keeper lit the lamp\./)
+})
+
+test('a job can be cancelled, and a broken file says so', async ({ page }) => {
+  await page.route('**/ocr/jobs/*', (route) => route.fulfill({ json: { status: 'queued' } }))
+  await chooseAndSignIn(page, 'Unwanted.pdf', buildPdf([['Never mind.']]))
+  await button(page, '开始识别').click()
+  await chooseFile(page, '导入书籍', { name: 'Broken.pdf', bytes: '%PDF-1.4' })
+  await button(page, '查看后台导入任务').click()
+  await button(page, '取消').click()
+  await expect(page.locator('.ocr-task')).toContainText([
+    'PDF 无法识别（可能加密或损坏）',
+    '已取消',
+  ])
+  await button(page, '完成').click()
+  await expect(button(page, '查看后台导入任务')).toContainText('1 项导入失败')
+  expect(await readRecords(page, 'books')).toEqual([])
+})
+
+test('the question about a taken title comes again after the back button', async ({ page }) => {
+  await importBook(page, { name: 'Tides.txt', bytes: 'The sea rises.' }, 'Tides')
+  await chooseAndSignIn(page, 'Tides.pdf', buildPdf([['The sea falls.']]))
+  await button(page, '开始识别').click()
+  const question = page.getByRole('dialog', { name: '已有同名 TXT' })
+  await expect(question).toBeVisible(RECOGNITION)
+  await page.evaluate(() =>
+    dispatchEvent(new CustomEvent('nuvik:close-overlays', { detail: { consumed: false } })),
+  )
+  await expect(question).toBeHidden()
+  await button(page, '阅读统计').click()
+  await button(page, '返回').click()
+  await button(page, '另存').click()
+  await expect(shelfTile(page, 'Tides（PDF）')).toBeVisible()
+})
