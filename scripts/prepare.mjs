@@ -16,7 +16,7 @@ import { fileURLToPath } from 'node:url'
 export const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..')
 
 const OLDEST_NODE = [20, 19]
-const BUILD_INPUTS = ['src', 'engine', 'public', 'scripts', 'curations', 'books', 'tests/fixtures']
+const BUILD_INPUTS = ['src', 'engine', 'public', 'scripts', 'books', 'tests/fixtures']
 const BUILD_FILES = ['index.html', 'package-lock.json', 'vite.config.ts', 'vite.engine.config.ts']
 
 export const DICTIONARY_FOLDER = join(ROOT, 'dictionaries')

@@ -3,7 +3,7 @@ import { tsImport } from 'tsx/esm/api'
 import type { Plugin } from 'vite'
 
 const SERVER_PATHS =
-  /^\/(api|v1|__test)\/|^\/(beta-)?version\.json|^\/(changelog\.json|terms\.html|privacy\.html)/
+  /^\/(api|v1|bookstore|__test)\/|^\/(beta-)?version\.json|^\/(changelog\.json|terms\.html|privacy\.html)/
 
 /** Answers the maker's server paths from the development server, so that app and server share one origin. */
 export function standInServer({ forTests }: { forTests: boolean }): Plugin {

@@ -6,9 +6,9 @@ import {
   scryptSync,
   timingSafeEqual,
 } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { existsSync, readFileSync } from 'node:fs'
 import { refuse } from './refusal'
+import { replaceFile } from './replaceFile'
 
 export type Provider = 'email' | 'phone'
 export type CodePurpose = 'register' | 'reset' | 'login' | 'bind' | 'delete'
@@ -75,6 +75,10 @@ export class AccountStore {
 
   find(provider: Provider, identifier: string): Account | undefined {
     return [...this.#accounts.values()].find((account) => account[provider] === identifier)
+  }
+
+  findById(id: string): Account | undefined {
+    return this.#accounts.get(id)
   }
 
   create(fields: Pick<Account, 'email' | 'phone'> & { nickname?: string; password?: string }) {
@@ -182,9 +186,7 @@ export class AccountStore {
       accounts: [...this.#accounts.values()],
       sessions: Object.fromEntries(this.#sessions),
     }
-    mkdirSync(dirname(file), { recursive: true })
-    writeFileSync(`${file}.new`, JSON.stringify(stored), { mode: 0o600 })
-    renameSync(`${file}.new`, file)
+    replaceFile(file, JSON.stringify(stored))
   }
 }
 

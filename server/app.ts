@@ -6,10 +6,15 @@ import { AccountStore, type AccountStoreOptions } from './accounts'
 import { aiRoutes } from './ai/aiRoutes'
 import { type ModelSettings, modelFromEnvironment } from './ai/model'
 import { startScriptedModel } from './ai/scriptedModel'
+import { bookstoreRoutes } from './bookstore/bookstoreRoutes'
+import { createStockLoader } from './bookstore/loadStock'
+import type { Stock } from './bookstore/stock'
 import { deliberateFaults } from './faults'
 import { journalRoutes } from './journal/journalRoutes'
 import { requestLimits } from './limits'
 import { ocrRoutes } from './ocr/ocrRoutes'
+import { sharedBookRoutes } from './sharedBooks/sharedBookRoutes'
+import { SharedBookStore } from './sharedBooks/sharedBookStore'
 import { siteFiles } from './siteFiles'
 import { speechRoutes } from './speech'
 import { TEST_ACCOUNTS } from './testAccounts'
@@ -20,6 +25,9 @@ export interface ServerOptions {
   /** The same for requests to the AI services. */
   featureAppToken?: string
   accountFile?: string
+  sharedBooksFile?: string
+  /** What the bookstore offers; Vantrel's own books when not given. */
+  loadStock?: () => Promise<Stock>
   /** Seeds two accounts, hands out the sent codes, scripts the model and lets requests fail on purpose. Never for people. */
   forTests?: boolean
   now?: AccountStoreOptions['now']
@@ -36,6 +44,12 @@ export function createServer(options: ServerOptions): Hono {
       if (options.forTests) sent.set(recipient, code)
       else console.log(`验证码 ${code}  →  ${recipient} (${purpose})`)
     },
+  })
+
+  const sharedBooks = new SharedBookStore({
+    accounts: store,
+    file: options.sharedBooksFile,
+    now: options.now,
   })
 
   app.use(requestLimits)
@@ -58,6 +72,8 @@ export function createServer(options: ServerOptions): Hono {
   app.route('/api/v1/auth', accountRoutes(store))
   app.route('/api/v1/journal', journalRoutes())
   app.route('/v1/ai/ocr', ocrRoutes(aiAccess))
+  app.route('/api/v1/shared-books', sharedBookRoutes(sharedBooks, store))
+  app.route('/bookstore', bookstoreRoutes(options.loadStock ?? createStockLoader()))
   app.route('/v1/ai', aiRoutes(aiAccess, findModel))
   app.route('/v1/tts', speechRoutes(options.speechAppToken ?? DUMMY_SPEECH_TOKEN))
   app.route('/', siteFiles())

@@ -142,21 +142,27 @@ interface LocalBookScanPlugin {
   scanBooks(): Promise<BookScanInfo & { files: ScannedBookFile[] }>
 }
 
-interface DocumentPath {
+interface DevicePath {
   path: string
-  directory: 'DOCUMENTS'
+  directory: 'DOCUMENTS' | 'CACHE'
 }
 
 interface FilesystemPlugin {
-  mkdir(options: DocumentPath & { recursive: boolean }): Promise<void>
-  readdir(options: DocumentPath): Promise<{ files: { name: string }[] }>
+  mkdir(options: DevicePath & { recursive: boolean }): Promise<void>
+  readdir(options: DevicePath): Promise<{ files: { name: string }[] }>
   /** `data` is base64; each piece is decoded by itself. */
-  writeFile(options: DocumentPath & { data: string }): Promise<unknown>
-  appendFile(options: DocumentPath & { data: string }): Promise<void>
+  writeFile(options: DevicePath & { data: string }): Promise<unknown>
+  appendFile(options: DevicePath & { data: string }): Promise<void>
   rename(options: { from: string; to: string; directory: 'DOCUMENTS' }): Promise<void>
-  deleteFile(options: DocumentPath): Promise<void>
-  stat(options: DocumentPath): Promise<{ size?: number; mtime?: number }>
-  getUri(options: DocumentPath): Promise<{ uri: string }>
+  deleteFile(options: DevicePath): Promise<void>
+  stat(options: DevicePath): Promise<{ size?: number; mtime?: number }>
+  getUri(options: DevicePath): Promise<{ uri: string }>
+  /** Resolves when the whole file is written. */
+  downloadFile(options: DevicePath & { url: string; progress: boolean }): Promise<unknown>
+  addListener(
+    event: 'progress',
+    listener: (progress: { bytes?: number; contentLength?: number }) => void,
+  ): Promise<ListenerHandle>
 }
 
 interface SharePlugin {

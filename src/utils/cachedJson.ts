@@ -17,3 +17,11 @@ export function writeCachedJson(key: string, value: unknown): void {
     // The first frame of the next visit is empty, no more.
   }
 }
+
+export function removeCachedJson(key: string): void {
+  try {
+    localStorage.removeItem(key)
+  } catch {
+    // Storage that cannot be reached is not read either.
+  }
+}

@@ -5,6 +5,7 @@ import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button } from '../../ui/controls/Button'
 import { type MenuItem, MoreMenuButton } from '../../ui/controls/MoreMenuButton'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
@@ -13,6 +14,9 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { useToast } from '../../ui/controls/useToast'
 import { BookDetailSkeleton } from '../../ui/skeletons/books'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { RecommendBookDialog } from '../sharedList/RecommendBookDialog'
+import { isAnalysisComplete } from '../sharedList/recommendable'
+import { readUploadedBooks } from '../sharedList/uploadedBooks'
 import { RESTORE_FAILURE_TEXTS, restoreTrashedBook } from '../trash/restoreTrashedBook'
 import { BookDetailBody } from './BookDetailBody'
 import { bookDetailCache } from './bookDetailCache'
@@ -35,7 +39,7 @@ function BookPage({ bookId }: { bookId: number }) {
   const [hasSettled, setHasSettled] = useState(settled)
   if (settled && !hasSettled) setHasSettled(true)
 
-  const [dialog, setDialog] = useState<'resplit'>()
+  const [dialog, setDialog] = useState<'resplit' | 'recommend'>()
   const { stageRef, scrollRef } = useHeaderCollapse(report.ready)
   const { goBack } = useBackTarget()
   const toast = useToast()
@@ -44,6 +48,16 @@ function BookPage({ bookId }: { bookId: number }) {
   const isOnShelf = book !== undefined && !isTrashed(book) && !book.fileDropped
   const isTxt = isOnShelf && bookFormatOf(book) === 'txt'
   const menuItems: MenuItem[] = []
+  const analysis = isOnShelf && isAnalysisComplete(report.analysis) ? report.analysis : undefined
+  const uploaded = useLiveStoreQuery(readUploadedBooks, [], undefined)?.get(bookId)
+  if (analysis) {
+    const label = uploaded ? '已推荐到众荐书目' : '推荐到众荐书目'
+    menuItems.push({
+      icon: uploaded ? 'check' : 'share',
+      label,
+      onClick: () => setDialog('recommend'),
+    })
+  }
   if (isTxt) {
     menuItems.push({ icon: 'refresh', label: '重新解析目录', onClick: () => setDialog('resplit') })
   }
@@ -80,6 +94,18 @@ function BookPage({ bookId }: { bookId: number }) {
         {book && hasSettled && <MainAction book={book} notify={notify} />}
       </SkeletonGate>
 
+      {dialog === 'recommend' && book && analysis && (
+        <RecommendBookDialog
+          book={book}
+          analysis={analysis}
+          sharedId={uploaded?.sharedId}
+          onClose={() => setDialog(undefined)}
+          onDone={(message) => {
+            setDialog(undefined)
+            notify(message)
+          }}
+        />
+      )}
       {isTxt && (
         <TxtResplitDialog
           open={dialog === 'resplit'}

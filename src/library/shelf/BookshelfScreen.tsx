@@ -36,6 +36,7 @@ export function BookshelfScreen() {
   const intake = useShelfImport(pdfIntake.importPdf)
   const [tab, setTab] = useState<ShelfTab>('all')
   const [bookToDelete, setBookToDelete] = useState<ShelfBook>()
+  const [recommendResult, setRecommendResult] = useState<string>()
   const scrollRef = useRef<HTMLElement>(null)
   const { collision } = intake
 
@@ -51,6 +52,7 @@ export function BookshelfScreen() {
       <ShelfHeader
         todayReadingMs={data?.books.length ? data.todayReadingMs : undefined}
         isImporting={intake.isImporting}
+        onRecommended={setRecommendResult}
         onPick={intake.importBookFile}
       />
       <ScrollView
@@ -65,6 +67,16 @@ export function BookshelfScreen() {
             intake={pdfIntake}
             onError={intake.setImportError}
           />
+          {recommendResult && (
+            <button
+              type="button"
+              className="banner shelf-result"
+              aria-live="polite"
+              onClick={() => setRecommendResult(undefined)}
+            >
+              {recommendResult}
+            </button>
+          )}
           {intake.importError && <Banner tone="error">{intake.importError}</Banner>}
           {intake.importNotice && <Banner tone="ok">{intake.importNotice}</Banner>}
         </div>

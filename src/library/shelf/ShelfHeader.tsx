@@ -13,15 +13,22 @@ import { Spinner } from '../../ui/controls/Progress'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
 import { formatReadingTime } from '../../utils/readingTime'
 import { BOOK_FILE_EXTENSIONS } from '../import/bookFiles'
+import { RecommendEntry } from '../sharedList/RecommendEntry'
 
 interface ShelfHeaderProps {
   /** Undefined while it is unknown or the shelf is empty. */
   todayReadingMs: number | undefined
   isImporting: boolean
   onPick: (file: File) => void
+  onRecommended: (resultText: string) => void
 }
 
-export function ShelfHeader({ todayReadingMs, isImporting, onPick }: ShelfHeaderProps) {
+export function ShelfHeader({
+  todayReadingMs,
+  isImporting,
+  onPick,
+  onRecommended,
+}: ShelfHeaderProps) {
   const picker = useFilePicker({
     accept: BOOK_FILE_EXTENSIONS.join(','),
     onPick: ([file]) => onPick(file),
@@ -34,6 +41,7 @@ export function ShelfHeader({ todayReadingMs, isImporting, onPick }: ShelfHeader
           {todayReadingMs > 0 ? `今日 ${formatReadingTime(todayReadingMs)}` : '今日还没读'}
         </p>
       )}
+      <RecommendEntry onResult={onRecommended} />
       {isImporting ? (
         <button type="button" className="icon-btn" aria-label="导入书籍" disabled>
           <Spinner label="正在导入" />

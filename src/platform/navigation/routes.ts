@@ -3,7 +3,7 @@ export const ROUTES = {
   flashcardHome: '/',
   staging: '/staging',
   bookstore: '/bookstore',
-  bookstoreDetail: (id: string | number) => `/bookstore/${id}`,
+  bookstoreDetail: (id: string | number) => `/bookstore/${encodeURIComponent(id)}`,
   bookstoreList: '/bookstore/list',
   bookstoreShared: '/bookstore/shared',
   journal: '/journal',

@@ -21,7 +21,10 @@ export const TAB_PAGES: readonly ScreenEntry[] = [
     path: ROUTES.bookshelf,
     load: async () => (await import('../../library/shelf/BookshelfScreen')).BookshelfScreen,
   },
-  { path: ROUTES.bookstore, title: '发现' },
+  {
+    path: ROUTES.bookstore,
+    load: async () => (await import('../../library/store/BookstoreScreen')).BookstoreScreen,
+  },
   {
     path: ROUTES.settings,
     load: async () => (await import('../../settings/SettingsHubPage')).SettingsHubPage,
@@ -184,11 +187,21 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
     path: '/bookshelf/scan-local',
     load: async () => (await import('../../library/scan/LocalBookScanScreen')).LocalBookScanScreen,
   },
-  { path: '/bookstore/list', title: '书城' },
+  {
+    path: '/bookstore/list',
+    load: async () => (await import('../../library/store/BookstoreListScreen')).BookstoreListScreen,
+  },
   {
     path: '/journal',
     load: async () => (await import('../../ai/journal/JournalListScreen')).JournalListScreen,
   },
-  { path: '/bookstore/shared', title: '众荐书目' },
-  { path: '/bookstore/:id', title: '书籍' },
+  {
+    path: '/bookstore/shared',
+    load: async () =>
+      (await import('../../library/sharedList/SharedBooksScreen')).SharedBooksScreen,
+  },
+  {
+    path: '/bookstore/:id',
+    load: async () => (await import('../../library/store/BookstoreBookScreen')).BookstoreBookScreen,
+  },
 ]

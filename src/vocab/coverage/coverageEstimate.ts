@@ -81,7 +81,7 @@ export function tryDecodeFingerprint(value: unknown): BookFingerprint | null {
 }
 
 /** Null for a book whose fingerprint is missing, damaged or foreign. */
-function coverageForBook(
+export function coverageForBook(
   book: { id: string },
   codes: ReadonlyMap<string, string>,
   knownWords: ReadonlySet<string>,

@@ -30,6 +30,7 @@ beforeEach(async () => {
   for (const name of ['a.nuvik', 'b.nuvik', 'c.nuvik']) folder.set(name, 'PK')
   nativeBridge.isNative = () => true
   nativeBridge.filesystem = {
+    ...nativeBridge.filesystem,
     mkdir: () => Promise.reject(new Error('exists')),
     readdir: async () => ({ files: [...folder.keys()].map((name) => ({ name })) }),
     writeFile: async ({ path, data }) => folder.set(nameOf(path), atob(data)),

@@ -1,0 +1,77 @@
+import { findBookByTitleAuthor, isTrashed } from '../../db/database'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { readNativeFile } from '../../platform/nativeFiles'
+import { clamp } from '../../utils/clamp'
+import { fetchWithTimeout } from '../../utils/request'
+import { importBook } from '../import/importBook'
+import type { CatalogBook } from './catalogFiles'
+
+export type CatalogShelfState =
+  { status: 'none' } | { status: 'trashed' | 'on-shelf'; bookId: number }
+
+interface DownloadOptions {
+  /** In percent. */
+  onProgress: (percent: number) => void
+  /** Asked when the transfer has ended: cancelling doesn't stop it. */
+  isCancelled: () => boolean
+}
+
+const EPUB_TYPE = 'application/epub+zip'
+const DOWNLOAD_FOLDER = 'bookstore-downloads'
+
+export async function catalogBookShelfState(book: CatalogBook): Promise<CatalogShelfState> {
+  const stored = await findBookByTitleAuthor(book.title, book.author, 'epub')
+  if (!stored) return { status: 'none' }
+  return { status: isTrashed(stored) ? 'trashed' : 'on-shelf', bookId: stored.id }
+}
+
+/**
+ * Downloads a book and resolves to its id on the shelf, or to null when cancelled. A copy in the
+ * trash comes back with the new bytes, and one that reached the shelf meanwhile is not added again.
+ */
+export async function downloadToShelf(
+  book: CatalogBook,
+  { onProgress, isCancelled }: DownloadOptions,
+): Promise<number | null> {
+  const { id, title, author, epubUrl } = book
+  if (!epubUrl) throw new Error('这本书没有下载地址')
+  const name = `${encodeURIComponent(id)}.epub`
+  const download = nativeBridge.isNative() ? downloadNatively : downloadInPage
+  const file = await download(epubUrl, name, onProgress)
+  if (isCancelled()) return null
+  onProgress(100)
+  // Stored under the catalog's title and author, by which the bookstore finds it again.
+  const { bookId } = await importBook(file, 'epub', {
+    trashed: 'replace',
+    amend: (metadata) => ({ ...metadata, title, author }),
+  })
+  return bookId
+}
+
+async function downloadInPage(url: string, name: string): Promise<File> {
+  const response = await fetchWithTimeout(url)
+  if (!response.ok) throw new Error(`下载失败 HTTP ${response.status}`)
+  return new File([await response.blob()], name, { type: EPUB_TYPE })
+}
+
+/** Goes through a file in the app's cache folder, which is deleted once it has been read. */
+async function downloadNatively(
+  url: string,
+  name: string,
+  onProgress: DownloadOptions['onProgress'],
+): Promise<File> {
+  const { filesystem } = nativeBridge
+  const place = { path: `${DOWNLOAD_FOLDER}/${name}`, directory: 'CACHE' } as const
+  // Fails when the folder exists.
+  await filesystem.mkdir({ ...place, path: DOWNLOAD_FOLDER, recursive: true }).catch(() => {})
+  const listener = await filesystem.addListener('progress', ({ bytes, contentLength = 0 }) => {
+    if (bytes === undefined || contentLength <= 0) return
+    onProgress(clamp(Math.round((bytes / contentLength) * 100), 0, 99))
+  })
+  try {
+    await filesystem.downloadFile({ ...place, url, progress: true })
+    return await readNativeFile((await filesystem.getUri(place)).uri, name, EPUB_TYPE)
+  } finally {
+    await Promise.allSettled([listener.remove(), filesystem.deleteFile(place)])
+  }
+}

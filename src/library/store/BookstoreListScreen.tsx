@@ -1,0 +1,68 @@
+import { useSearchParams } from 'react-router-dom'
+import { useHardwareBack } from '../../platform/navigation/hardwareBack'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { Button } from '../../ui/controls/Button'
+import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { StateMessage } from '../../ui/controls/StateMessage'
+import { useCollections } from '../catalog/curations'
+import { useCatalog } from '../catalog/useCatalog'
+import { CollectionRows } from './CollectionRows'
+import { SortedBookList } from './SortedBookList'
+import { BookRowsSkeleton } from './storeSkeletons'
+import './bookstoreListScreen.css'
+
+/** One list of catalog books, or the list of all collections, as the route's query says. */
+export function BookstoreListScreen() {
+  const [query] = useSearchParams()
+  const [view, id] = [query.get('view'), query.get('id') ?? '']
+  const { phase, books, coverage, reload } = useCatalog()
+  const collections = useCollections(books)
+  const collection = collections?.find(({ curation }) => curation.id === id)
+  useHardwareBack(ROUTES.bookstore)
+
+  const titles = new Map([
+    ['category', id],
+    ['recommend', '为你推荐'],
+    ['collection', collection?.curation.title ?? '集合'],
+    ['collections', '编辑集合'],
+  ])
+
+  function renderBody() {
+    if (phase === 'error') {
+      return (
+        <StateMessage kind="error" title="目录加载失败">
+          <Button small onClick={reload}>
+            重试
+          </Button>
+        </StateMessage>
+      )
+    }
+    if (phase === 'loading' || !collections || !coverage.baselineChecked) {
+      return <BookRowsSkeleton coverWidth={48} rowHeight={88} />
+    }
+    if (view === 'collections') {
+      if (collections.length > 0) return <CollectionRows collections={collections} />
+      return <StateMessage title="集合暂不可用" text="稍后再来，或先从分类逛逛" />
+    }
+    if (view === 'collection') {
+      if (!collection)
+        return <StateMessage title="这个集合暂时没有可读的书" text="换一个入口看看" />
+      return <SortedBookList key={id} {...collection} coverage={coverage} />
+    }
+    const listed = view === 'category' ? books.filter(({ category }) => category === id) : books
+    if (listed.length === 0) return <StateMessage title="这个分类暂无书目" text="换一个入口看看" />
+    return <SortedBookList key={`${view} ${id}`} books={listed} coverage={coverage} />
+  }
+
+  return (
+    <div className="page">
+      <SubPageHeader
+        title={titles.get(view ?? '') ?? '全部书籍'}
+        backLabel="返回发现"
+        onBack={() => navigateTo(ROUTES.bookstore, { replace: true })}
+      />
+      <main className="column store-list">{renderBody()}</main>
+    </div>
+  )
+}

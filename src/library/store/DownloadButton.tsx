@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { usePageText } from '../../platform/pageTexts/usePageText'
+import { Button } from '../../ui/controls/Button'
+import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ProgressBar } from '../../ui/controls/Progress'
+import { formatMegabytes } from '../../utils/byteSize'
+import { type CatalogBookData, useBookDownload } from './useCatalogBook'
+
+/** A smaller file would read "0.0 MB". */
+const SMALLEST_TOLD_BYTES = 0.05 * 1024 * 1024
+
+/** The one action on a catalog book: read it, download it, or bring it back from the trash. */
+export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
+  const text = usePageText('bookstoreDetail')
+  const { download, start, cancel } = useBookDownload(book)
+  const [asking, setAsking] = useState(false)
+
+  if (shelf.status === 'on-shelf') {
+    const state = { from: ROUTES.bookstoreDetail(book.id) }
+    return (
+      <Button
+        block
+        look="primary"
+        onClick={() => navigateTo(ROUTES.epubReader(shelf.bookId), { state })}
+      >
+        {hasProgress ? '继续阅读' : text('openCta', '开始阅读')}
+      </Button>
+    )
+  }
+  if (download.phase === 'downloading') {
+    return (
+      <div className="store-download">
+        <span className="num">下载中 · {download.percent}%</span>
+        <Button small look="plain" onClick={cancel}>
+          取消
+        </Button>
+        <ProgressBar value={download.percent / 100} label="下载进度" />
+      </div>
+    )
+  }
+  const size = book.epubBytes >= SMALLEST_TOLD_BYTES ? formatMegabytes(book.epubBytes) : ''
+  const label = [text('downloadCta', '下载'), size].filter(Boolean).join(' · ')
+  return (
+    <>
+      <Button
+        block
+        look="primary"
+        onClick={shelf.status === 'trashed' ? () => setAsking(true) : start}
+      >
+        {download.phase === 'error' ? '重试' : label}
+      </Button>
+      <ConfirmDialog
+        open={asking}
+        title="该书在回收站"
+        message={`《${book.title}》已在回收站中，恢复后书籍会回到书架。`}
+        confirmLabel="恢复"
+        confirmColor="var(--primary)"
+        cancelColor="var(--text-sec)"
+        onConfirm={() => {
+          setAsking(false)
+          start()
+        }}
+        onCancel={() => setAsking(false)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,123 @@
+import { useMemo, useState } from 'react'
+import { useLocation } from 'react-router-dom'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { Chip } from '../../ui/controls/Chip'
+import { OptionPickerSheet } from '../../ui/controls/OptionPickerSheet'
+import { VirtualList } from '../../ui/controls/VirtualList'
+import { Icon } from '../../ui/look/Icon'
+import type { BookstoreCoverage } from '../../vocab/coverage/useBookstoreCoverage'
+import { formatCount } from '../book/figures'
+import type { CatalogBook } from '../catalog/catalogFiles'
+import type { CurationWithBooks } from '../catalog/curations'
+import { type BookstoreSort, sortByFit } from '../catalog/fitOrder'
+import { BandChip } from './BandChip'
+import { LazyCover } from './LazyCover'
+
+type ListSort = BookstoreSort | 'curation'
+
+interface SortedBookListProps {
+  books: CatalogBook[]
+  /** For a collection, which has an order of its own and a note on each book. */
+  curation?: CurationWithBooks['curation']
+  coverage: BookstoreCoverage
+}
+
+const LIST_ROW_HEIGHT = 88
+const LIST_ROW_HEIGHT_WITH_NOTE = 92
+
+const SORTS: { value: ListSort; label: string }[] = [
+  { value: 'curation', label: '策展顺序' },
+  { value: 'fit', label: '适配度' },
+  { value: 'length', label: '篇幅' },
+  { value: 'title', label: '书名' },
+]
+
+export function SortedBookList({ books, curation, coverage }: SortedBookListProps) {
+  const { coverageById, sortKeyReady, baselineSize } = coverage
+  const { pathname, search } = useLocation()
+  // Fixed at the start, so that rows don't jump when the coverage arrives later.
+  const [sort, setSort] = useState<ListSort>(
+    curation ? 'curation' : sortKeyReady ? 'fit' : 'length',
+  )
+  const [choosing, setChoosing] = useState(false)
+  const options = SORTS.filter(
+    ({ value }) => (value !== 'curation' || curation) && (value !== 'fit' || sortKeyReady),
+  )
+  const sorted = useMemo(
+    () => (sort === 'curation' ? books : sortByFit(books, coverageById, sort)),
+    [books, coverageById, sort],
+  )
+  const open = ({ id }: CatalogBook) =>
+    navigateTo(ROUTES.bookstoreDetail(id), { state: { from: pathname + search } })
+
+  return (
+    <>
+      <div className="store-list-bar">
+        <p className="t-small muted one-line">
+          {hintOf(sort, baselineSize, curation !== undefined)}
+        </p>
+        <Chip aria-label="排序" aria-haspopup="dialog" onClick={() => setChoosing(true)}>
+          {options.find(({ value }) => value === sort)?.label ?? '排序'}
+          <Icon name="chevron-down" size={16} />
+        </Chip>
+      </div>
+      <VirtualList
+        key={sort}
+        className="store-list-rows"
+        items={sorted}
+        itemHeight={curation ? LIST_ROW_HEIGHT_WITH_NOTE : LIST_ROW_HEIGHT}
+        keyExtractor={({ id }) => id}
+        render={(book) => (
+          <CatalogListRow
+            book={book}
+            coverage={coverageById.get(book.id)}
+            note={curation?.books.find(({ id }) => id === book.id)?.reason}
+            onOpen={open}
+          />
+        )}
+      />
+      <OptionPickerSheet
+        open={choosing}
+        title="排序"
+        options={options}
+        value={sort}
+        onSelect={(chosen) => {
+          setSort(chosen)
+          setChoosing(false)
+        }}
+        onClose={() => setChoosing(false)}
+      />
+    </>
+  )
+}
+
+interface CatalogListRowProps {
+  book: CatalogBook
+  coverage: number | undefined
+  note: string | undefined
+  onOpen: (book: CatalogBook) => void
+}
+
+function CatalogListRow({ book, coverage, note, onOpen }: CatalogListRowProps) {
+  return (
+    <button type="button" className="store-row" onClick={() => onOpen(book)}>
+      <LazyCover book={book} small />
+      <span className="row-main">
+        <b lang="en">{book.title}</b>
+        <small className="one-line muted">
+          {[book.author, book.form].filter(Boolean).join(' · ')}
+        </small>
+        {note && <small className="one-line sec">{note}</small>}
+      </span>
+      <BandChip coverage={coverage} />
+    </button>
+  )
+}
+
+function hintOf(sort: ListSort, baselineSize: number | null, isCollection: boolean): string {
+  const size = baselineSize && formatCount(Math.round(baselineSize))
+  if (isCollection) return size ? `按你的 ${size} 词标好档位` : ''
+  if (sort === 'title') return ''
+  return sort === 'fit' && size ? `适合你的排前面 · 按你的 ${size} 词` : '按篇幅从短到长'
+}

@@ -1,0 +1,71 @@
+import { useEffect, useRef, useState } from 'react'
+import { getEpubProgress } from '../../db/database'
+import { navigateTo } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
+import { fetchBookstoreCatalog } from '../catalog/catalogClient'
+import {
+  type CatalogShelfState,
+  catalogBookShelfState,
+  downloadToShelf,
+} from '../catalog/catalogDownload'
+import type { CatalogBook } from '../catalog/catalogFiles'
+import type { BookstoreNotice } from './storeRoutes'
+
+export interface CatalogBookData {
+  book: CatalogBook
+  shelf: CatalogShelfState
+  /** The user has begun to read it. */
+  hasProgress: boolean
+}
+
+type BookLoad = { phase: 'loading' | 'error' } | ({ phase: 'ready' } & CatalogBookData)
+type Download = { phase: 'idle' | 'error' } | { phase: 'downloading'; percent: number }
+
+/** A catalog book and what the shelf holds of it, as of the first render. */
+export function useCatalogBook(id: string): BookLoad {
+  const [load, setLoad] = useState<BookLoad>({ phase: 'loading' })
+  useEffect(() => {
+    loadBook(id).then(setLoad, () => setLoad({ phase: 'error' }))
+  }, [id])
+  return load
+}
+
+/** A download goes on when its screen is left, but then leaves the user where they are. */
+export function useBookDownload(book: CatalogBook) {
+  const [download, setDownload] = useState<Download>({ phase: 'idle' })
+  const cancelled = useRef(false)
+
+  async function start() {
+    const startedAt = location.hash
+    cancelled.current = false
+    setDownload({ phase: 'downloading', percent: 0 })
+    try {
+      const bookId = await downloadToShelf(book, {
+        onProgress: (percent) => setDownload({ phase: 'downloading', percent }),
+        isCancelled: () => cancelled.current,
+      })
+      if (bookId === null) return setDownload({ phase: 'idle' })
+      if (location.hash !== startedAt) return
+      const notice: BookstoreNotice = { bookId, title: book.title }
+      navigateTo(ROUTES.bookstore, { replace: true, state: { notice } })
+    } catch (error) {
+      console.warn('[bookstore] Download failed:', error)
+      setDownload({ phase: 'error' })
+    }
+  }
+
+  const cancel = () => {
+    cancelled.current = true
+  }
+  return { download, start, cancel }
+}
+
+async function loadBook(id: string): Promise<BookLoad> {
+  const { catalog } = await fetchBookstoreCatalog({ preferCache: true })
+  const book = catalog.books.find((candidate) => candidate.id === id)
+  if (!book) return { phase: 'error' }
+  const shelf = await catalogBookShelfState(book)
+  const progress =
+    shelf.status === 'on-shelf' ? await getEpubProgress(shelf.bookId).catch(() => null) : null
+  return { phase: 'ready', book, shelf, hasProgress: (progress?.percentage ?? 0) > 0 }
+}
