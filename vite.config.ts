@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { compactLexicon } from './scripts/compactLexicon.ts'
 import { demoBooks } from './scripts/demoBooks.ts'
 import { dictionaryFiles } from './scripts/dictionaryFiles.ts'
 import { engineModules } from './scripts/engineModules.ts'
@@ -15,9 +16,11 @@ export default defineConfig({
     readingFonts(),
     demoBooks(),
     dictionaryFiles(),
+    compactLexicon(),
     pagePolicy(),
     standInServer({ forTests: false }),
   ],
   build: { target: 'es2022', outDir: 'dist', sourcemap: true },
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [compactLexicon()] },
+  optimizeDeps: { rolldownOptions: { plugins: [compactLexicon()] } },
 })

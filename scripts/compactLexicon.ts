@@ -1,24 +1,38 @@
 import { createRequire } from 'node:module'
 import type { Plugin } from 'vite'
 
-const WORD_TABLE = /\/wink-lexicon\/src\/wn-[\w-]+\.js$/
+const LEXICON_TABLE = /\/wink-lexicon\/src\/wn-[\w-]+\.js$/
 
 /**
- * The lemmatizer's word tables are scripts with one statement for each of 77,000 words, which take
- * far longer to compile and run than the same tables take to parse as JSON.
+ * The lemmatizer's tables are scripts with a statement for each of 77,000 words. They take several
+ * times as long to compile and run as the same tables take to parse as JSON.
  */
 export function compactLexicon(): Plugin {
   return {
     name: 'vantrel-compact-lexicon',
     load: {
-      filter: { id: WORD_TABLE },
+      filter: { id: LEXICON_TABLE },
       handler(id) {
-        const table: unknown = createRequire(import.meta.url)(id)
-        const parsed = `JSON.parse(${JSON.stringify(JSON.stringify(table))})`
-        // Like the original, a table of words has no prototype: "constructor" is one of them.
-        const value = Array.isArray(table) ? parsed : `Object.setPrototypeOf(${parsed}, null)`
+        const table: object = createRequire(import.meta.url)(id)
+        const value = Array.isArray(table) ? listSource(table) : wordTableSource(table)
         return { code: `module.exports = ${value}`, map: { mappings: '' } }
       },
     },
   }
+}
+
+/** Without a prototype, like the original: "constructor" is an English word. */
+function wordTableSource(table: object): string {
+  return `Object.setPrototypeOf(${jsonSource(table)}, null)`
+}
+
+/** Most items repeat, so each is written once. */
+function listSource(list: unknown[]): string {
+  const places = new Map([...new Set(list)].map((item, place) => [item, place]))
+  const order = jsonSource(list.map((item) => places.get(item)))
+  return `((items) => ${order}.map((place) => items[place]))(${jsonSource([...places.keys()])})`
+}
+
+function jsonSource(value: unknown): string {
+  return `JSON.parse(${JSON.stringify(JSON.stringify(value))})`
 }

@@ -1,10 +1,4 @@
-import {
-  getPronunciationAudioUrl,
-  type PronunciationFailure,
-  ttsFailureKind,
-} from '../db/words/pronunciation'
-
-export { ttsFailureKind as pronunciationFailureKind }
+import { getPronunciationAudioUrl, type PronunciationFailure } from '../db/words/pronunciation'
 
 export type PronunciationState = 'idle' | 'loading' | 'playing' | 'error'
 
@@ -44,7 +38,7 @@ export function getPronunciationState() {
   return { state, failure }
 }
 
-export function setPronunciationState(
+function setPronunciationState(
   state: PronunciationState,
   failure: PronunciationFailure | null = null,
 ): void {
@@ -55,7 +49,7 @@ export function setPronunciationState(
   for (const listener of [...errorListeners]) listener(failure)
 }
 
-/** Calls the listener at once and on every change; gives the function that ends this. */
+/** Calls the listener at once and on every change; returns the function that unsubscribes. */
 export function subscribePronunciationState(listener: StateListener): () => void {
   stateListeners.add(listener)
   listener(player.state, player.failure)
@@ -132,11 +126,11 @@ async function loadAndPlay(word: string, generation: number): Promise<void> {
     failure: null,
   }))
   if (generation !== player.generation) return
-  if (url) await playAddress(url, word)
+  if (url) await playUrl(url, word)
   else speakOrFail(word, failure ?? 'unknown')
 }
 
-function playAddress(url: string, word: string): Promise<void> {
+function playUrl(url: string, word: string): Promise<void> {
   return new Promise((settle) => {
     const audio = new Audio(url)
     let finished = false

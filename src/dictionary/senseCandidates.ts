@@ -1,18 +1,15 @@
 import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
 import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
-import {
-  type DictEntry,
-  type ExampleItem,
-  ensureDictReady,
-  isDictReady,
-  lookupWord,
-} from './dictionaryClient'
+import type { DictEntry, ExampleItem } from './dictionaryClient'
 import { definitionsByPos, isInflectionOnly, type PosGroup, splitTextExamples } from './glossLines'
 
 /** What the dictionary offers for a card, by part of speech. */
 export interface SenseCandidateGroup extends PosGroup {
   examples: ExampleItem[]
 }
+
+/** On demand, since the database module brings this one into the first paint. */
+const loadClient = () => import('./dictionaryClient')
 
 /** The senses of a word and its phonetic; without a usable dictionary there are none. */
 export async function lookupWordWithPhonetic(
@@ -86,14 +83,16 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
 
 /** Waits for the dictionary; false when it cannot be used. */
 async function openDictionary(): Promise<boolean> {
-  if (!isDictReady()) await ensureDictReady()
-  return isDictReady()
+  const client = await loadClient().catch(() => undefined)
+  if (!client) return false
+  if (!client.isDictReady()) await client.ensureDictReady()
+  return client.isDictReady()
 }
 
 /** The entry that a card can be made from: one that only names another word's form is none. */
 async function lookupEntry(word: string): Promise<DictEntry | null> {
   try {
-    const { primary } = await lookupWord(word)
+    const { primary } = await (await loadClient()).lookupWord(word)
     return primary && !isInflectionOnly(primary) ? primary : null
   } catch {
     return null

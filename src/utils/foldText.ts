@@ -1,10 +1,12 @@
+import { collapseSpaces } from './collapseSpaces'
+
 /** Words that never count as terms of a query. */
 const SEARCH_STOP_WORDS = new Set(
   'the a an of and to in on for with at by from as is are was were be been'.split(' '),
 )
 
 export function collapseLower(text: string): string {
-  return text.trim().replace(/\s+/g, ' ').toLowerCase()
+  return collapseSpaces(text).toLowerCase()
 }
 
 /** Brings spellings of one word together: no accents, straight apostrophes, lower case. */
@@ -13,7 +15,7 @@ export function foldText(text: string): string {
 }
 
 export function foldCollapse(text: string): string {
-  return foldText(text).trim().replace(/\s+/g, ' ')
+  return collapseSpaces(foldText(text))
 }
 
 /** Folded, with one blank in place of everything that is neither letter nor digit. */

@@ -42,6 +42,6 @@ export function rankOf(word: string, table: CocaFrequencyTable): number {
 
 /** The tier, 0 to 5, of a rank; a rank that is none belongs to the rarest. */
 export function tierIndexOf(rank: number): number {
-  const tier = TIER_ENDS.findIndex((end) => rank <= end)
-  return rank >= 1 && tier >= 0 ? tier : TIER_ENDS.length
+  const tier = TIER_ENDS.findIndex((end, i) => rank >= (TIER_ENDS[i - 1] ?? 0) + 1 && rank <= end)
+  return tier >= 0 ? tier : TIER_ENDS.length
 }

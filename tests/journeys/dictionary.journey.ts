@@ -72,9 +72,15 @@ test('the dictionary answers in a second tab, and in both without its address', 
 }) => {
   await page.goto('/#/dictionary')
   await expectEntry(page, 'apple', '苹果')
+  const methods: string[] = []
+  await context.route(DICTIONARY, (route) => {
+    methods.push(route.request().method())
+    return route.continue()
+  })
   const second = await context.newPage()
   await second.goto('/#/dictionary')
   await expectEntry(second, 'mother', '母亲')
+  expect(methods).toEqual(['HEAD'])
 
   await context.route(DICTIONARY, (route) => route.abort())
   for (const tab of [second, page]) {

@@ -1,3 +1,4 @@
+import { createInertAddress } from '../../utils/inertAddress'
 import { getMdictResource, getMdictResources, lookupMdict } from './mdictClient'
 
 /** An entry as a page of its own. Its object URLs live until `release` is called. */
@@ -58,19 +59,10 @@ async function embedResources(page: Document): Promise<string[]> {
   })
   const urls = new Map<string, string>()
   for (const { name, mime, bytes } of await getMdictResources([...names])) {
-    if (bytes) urls.set(name, resourceUrl(bytes, mime))
+    if (bytes) urls.set(name, await createInertAddress(bytes, mime))
   }
   rewriteReferences(page, (reference) => urls.get(reference) ?? reference)
   return [...urls.values()]
-}
-
-function resourceUrl(bytes: Uint8Array<ArrayBuffer>, type: string): string {
-  // Opened in a tab of its own, an SVG behind an object URL would run its scripts as the app.
-  if (type === 'image/svg+xml') {
-    const escaped = Array.from(bytes, (byte) => `%${byte.toString(16).padStart(2, '0')}`)
-    return `data:${type},${escaped.join('')}`
-  }
-  return URL.createObjectURL(new Blob([bytes], { type }))
 }
 
 function rewriteReferences(page: Document, rewrite: Rewrite): void {

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../utils/errorMessage'
 import { syncBlobReader } from './format/byteSource'
 import { MdictFile } from './format/MdictFile'
 import { MdictDictionary } from './MdictDictionary'
@@ -14,7 +15,7 @@ self.onmessage = ({ data: request }: MessageEvent<MdictRequest>) => {
     if (result) reply({ ...result, id: request.id })
   } catch (error) {
     console.warn(`[mdict.worker] ${request.type} 失败:`, error)
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error, String(error))
     reply({ type: 'error', message, ...('id' in request && { id: request.id }) })
   }
 }

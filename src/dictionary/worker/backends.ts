@@ -11,19 +11,20 @@ const STORED_FILE = 'dict.db'
 let registeredPool: DictOpfsPool | undefined
 
 /**
- * Opens the stored dictionary, or else a downloaded one in memory: in a second tab, with a full
+ * Opens the stored dictionary, or else a copy in memory: in a second tab, with a full
  * disk, or on a platform without private files. Null when neither works.
  */
 export async function openDictionary(): Promise<DictionaryQueries | null> {
+  const servedSize = fetchDictSize()
   if (hasSyncAccessHandles()) {
     try {
-      return await openPoolDictionary()
+      return await openPoolDictionary(servedSize)
     } catch (error) {
       console.warn('[dict.worker] pool backend failed, trying the memory backend:', error)
     }
   }
   try {
-    return await openMemoryDictionary()
+    return await openMemoryDictionary(servedSize)
   } catch (error) {
     console.error('[dict.worker] memory backend failed:', error)
   }
@@ -35,8 +36,7 @@ function hasSyncAccessHandles(): boolean {
   return 'createSyncAccessHandle' in (globalThis.FileSystemFileHandle?.prototype ?? {})
 }
 
-async function openPoolDictionary(): Promise<DictionaryQueries> {
-  const servedSize = fetchDictSize()
+async function openPoolDictionary(servedSize: Promise<number>): Promise<DictionaryQueries> {
   const sqlite = await loadSqlite()
   if (!registeredPool) {
     registeredPool = await DictOpfsPool.open(POOL_DIRECTORY)
@@ -46,14 +46,12 @@ async function openPoolDictionary(): Promise<DictionaryQueries> {
   return prepareOrClose(sqlite.open(STORED_FILE, SQLite.SQLITE_OPEN_READONLY, registeredPool.name))
 }
 
-/** A new dictionary is told by its size. Without a connection the stored one serves. */
 async function updateStoredFile(sqlite: SqliteEngine, pool: DictOpfsPool, servedSize: number) {
   const storedSize = pool.fileDataSize(STORED_FILE)
-  const isStored = storedSize > 0
-  if (isStored && (servedSize === storedSize || servedSize < 0)) return
+  if (isUpToDate(storedSize, servedSize)) return
 
   const bytes = await fetchDictBytes().catch((error) => {
-    if (!isStored) throw error
+    if (storedSize <= 0) throw error
     console.warn('[dict.worker] download failed, keeping the stored dictionary:', error)
   })
   if (!bytes || bytes.length === storedSize) return
@@ -69,20 +67,31 @@ async function updateStoredFile(sqlite: SqliteEngine, pool: DictOpfsPool, served
   }
 }
 
-async function openMemoryDictionary(): Promise<DictionaryQueries> {
-  const [sqlite, bytes] = await Promise.all([loadSqlite(), fetchOrReadStored()])
-  return prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+/** A second tab reads the file that the first one has stored, unless a newer one can be downloaded. */
+async function openMemoryDictionary(servedSize: Promise<number>): Promise<DictionaryQueries> {
+  const [sqlite, stored] = await Promise.all([
+    loadSqlite(),
+    readPooledFile(POOL_DIRECTORY, STORED_FILE).catch(() => undefined),
+  ])
+  const open = (bytes: Uint8Array) =>
+    prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+  if (stored && isUpToDate(stored.length, await servedSize)) {
+    try {
+      return open(stored)
+    } catch (error) {
+      console.warn('[dict.worker] the stored dictionary is damaged:', error)
+    }
+  }
+  const bytes = await fetchDictBytes().catch((error) => {
+    if (!stored) throw error
+    return stored
+  })
+  return open(bytes)
 }
 
-/** Offline, a second tab reads the file that the first one has stored. */
-async function fetchOrReadStored(): Promise<Uint8Array> {
-  try {
-    return await fetchDictBytes()
-  } catch (error) {
-    const stored = await readPooledFile(POOL_DIRECTORY, STORED_FILE).catch(() => undefined)
-    if (stored) return stored
-    throw error
-  }
+/** A new dictionary is told by its size. Without a connection the stored one serves. */
+function isUpToDate(storedSize: number, servedSize: number): boolean {
+  return storedSize > 0 && (servedSize === storedSize || servedSize < 0)
 }
 
 function prepareOrClose(database: SqliteDatabase, options?: { allowMissingTables: boolean }) {

@@ -93,9 +93,8 @@ function matchSpans(index: PhraseIndex, text: string, tokens: Token[]): PhraseMa
       const words = tokens.slice(start, end).map(({ lower }) => lower)
       const withoutPronouns = words.filter((word) => !OBJECT_PRONOUNS.has(word))
       const surface = text.slice(first.start, tokens[end - 1]!.end)
-      for (const key of withoutPronouns.length < words.length
-        ? [words, withoutPronouns]
-        : [words]) {
+      const keys = withoutPronouns.length < words.length ? [words, withoutPronouns] : [words]
+      for (const key of keys) {
         for (const entry of entriesOfWords(index, key)) {
           matches.push({ entry, start, end, surface, droppedPronoun: key !== words })
         }

@@ -9,6 +9,7 @@ import {
 } from '../../dictionary/mdict/mdictStore'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useToast } from '../../ui/controls/useToast'
+import { errorMessage } from '../../utils/errorMessage'
 
 /** The active MDict dictionary, and importing, completing and removing it. */
 export function useImportedDictionary(onResourcesMissing: () => void) {
@@ -24,7 +25,7 @@ export function useImportedDictionary(onResourcesMissing: () => void) {
       await work()
       resetMdictBootstrap()
     } catch (error) {
-      report('error', `${failureLabel}：${error instanceof Error ? error.message : error}`)
+      report('error', `${failureLabel}：${errorMessage(error)}`)
       await reloadStoredDictionary()
     } finally {
       setBusy(false)

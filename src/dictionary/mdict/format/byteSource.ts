@@ -1,6 +1,8 @@
 /** Reads a stretch of a file, cut short at its end. */
 export type ByteSource = (offset: number, length: number) => Uint8Array<ArrayBuffer>
 
+export const NOT_A_WHOLE_FILE = '文件不完整，或不是 MDict 词典'
+
 declare const FileReaderSync: (new () => { readAsArrayBuffer(blob: Blob): ArrayBuffer }) | undefined
 
 export function syncBlobReader(file: Blob): ByteSource {
@@ -22,7 +24,7 @@ export class ByteCursor {
   }
 
   skip(length: number): void {
-    if (length > this.remaining) throw new Error('文件不完整，或不是 MDict 词典')
+    if (length > this.remaining) throw new Error(NOT_A_WHOLE_FILE)
     this.#position += length
   }
 

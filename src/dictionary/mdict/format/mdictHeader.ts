@@ -1,4 +1,4 @@
-import { ByteCursor, type ByteSource } from './byteSource'
+import { ByteCursor, type ByteSource, NOT_A_WHOLE_FILE } from './byteSource'
 
 export type MdictKind = 'mdx' | 'mdd'
 
@@ -22,7 +22,7 @@ const CHECKSUM_BYTES = 4
 
 export function readHeader(read: ByteSource, kind: MdictKind): MdictHeader {
   const length = new ByteCursor(read(0, 4)).number(4)
-  if (length > LONGEST_HEADER) throw new Error('文件不完整，或不是 MDict 词典')
+  if (length > LONGEST_HEADER) throw new Error(NOT_A_WHOLE_FILE)
   const text = new TextDecoder('utf-16le').decode(read(4, length))
   const attributes = new Map(
     Array.from(text.matchAll(/\b(\w+)="([^"]*)"/g), ([, name, value]) => [

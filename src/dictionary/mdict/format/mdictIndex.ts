@@ -1,4 +1,4 @@
-import { ByteCursor, type ByteSource } from './byteSource'
+import { ByteCursor, type ByteSource, NOT_A_WHOLE_FILE } from './byteSource'
 import type { MdictHeader } from './mdictHeader'
 import { decipherKeyIndex, unpackBlock } from './packedBlock'
 
@@ -51,7 +51,7 @@ export function readIndex(read: ByteSource, header: MdictHeader): MdictIndex {
     return block
   })
   // A file that was cut off among its records would otherwise open, and then miss words.
-  if (read(position - 1, 1).length === 0) throw new Error('文件不完整，或不是 MDict 词典')
+  if (read(position - 1, 1).length === 0) throw new Error(NOT_A_WHOLE_FILE)
 
   for (const [i, keyword] of keywords.entries()) keyword.end = keywords[i + 1]?.start ?? start
   return { keywords, recordBlocks }
