@@ -89,6 +89,37 @@ test.describe('with a finger', () => {
   })
 })
 
+test('a second card is asked about, and an earlier example leads there and back', async ({
+  page,
+}) => {
+  const visitExample = async (label: string) => {
+    await clickWord(page, label, 'lantern')
+    await lookupPanel(page).getByText(/^例句/).click()
+    await page.locator('.lookup-example-jump').click()
+  }
+  const returnButton = button(page, '返回原文位置')
+  await startReading(page, 'epub', { epub_reading_mode: 'classic' })
+  await clickWord(page, 'P1x01', 'lantern')
+  await button(page, '加入学习').click()
+  await button(page, '已加入学习').click()
+  await button(page, '再制一张').click()
+  await expect.poll(() => readRecords<Card>(page, 'cards')).toHaveLength(2)
+  await button(page, '取消选词').click()
+
+  // An example on the same page moves nothing, and the page reports no location.
+  await visitExample('P1x02')
+  await returnButton.click()
+  await expect(returnButton).toBeHidden()
+
+  await turnPage(page)
+  const origin = await firstLabel(page)
+  await visitExample(origin)
+  await expect.poll(() => firstLabel(page)).toBe('P1x01')
+  await returnButton.click()
+  await expect.poll(() => firstLabel(page)).toBe(origin)
+  await expect(returnButton).toBeHidden()
+})
+
 test("a card's sentence is visited in its book, and the reading place stays", async ({ page }) => {
   await startReading(page, 'txt', PAGES)
   await clickWord(page, 'P1x01', 'lantern')

@@ -16,6 +16,9 @@ import { wireReading, wireView } from './viewEvents'
 
 export type OpeningOptions = Omit<ReaderQuery, 'bookUrl'>
 
+/** About one line: fonts and pictures can change a chapter's length slightly. */
+const MAX_DRIFT_PX = 32
+
 /** Opens the page's one book at the saved position and tells the app what is in it. */
 export async function open(file: File, options: OpeningOptions): Promise<void> {
   const { initialCfi: cfi } = options
@@ -102,13 +105,25 @@ async function returnTo(view: View, cfi: string): Promise<void> {
 }
 
 /** Scrolled text returns to the pixel; the fraction serves where no pixels were saved. */
-async function restoreScroll(
-  { renderer }: View,
-  { initialScrollTop, initialFraction }: OpeningOptions,
-): Promise<void> {
+async function restoreScroll(view: View, options: OpeningOptions): Promise<void> {
+  const { renderer } = view
+  const { initialScrollTop, initialFraction } = options
   if (!renderer.scrolled) return
-  if (Number.isFinite(initialScrollTop)) renderer.setScrollPosition?.(initialScrollTop!)
+  if (Number.isFinite(initialScrollTop)) renderer.setScrollPosition?.(openingOffset(view, options))
   else if (Number.isFinite(initialFraction)) await renderer.scrollToAnchor?.(initialFraction)
+}
+
+/**
+ * The saved offset holds only for the layout it was saved in. Another font size or window width shows
+ * in the chapter's length, and then the view stays where the CFI has put it.
+ */
+function openingOffset({ lastLocation }: View, options: OpeningOptions): number {
+  const saved = options.initialScrollTop!
+  const { scrollTop, chapterFraction } = lastLocation ?? {}
+  if (!scrollTop || !chapterFraction || !options.initialFraction) return saved
+  const chapterLength = scrollTop / chapterFraction
+  const drift = Math.abs(options.initialFraction * chapterLength - saved)
+  return drift > MAX_DRIFT_PX ? scrollTop : saved
 }
 
 async function sendMetadata({ book }: View): Promise<void> {

@@ -3,14 +3,13 @@ import {
   deleteReaderIframe,
   evictReaderIframesExcept,
   getReaderIframe,
+  type ParkedReader,
   putReaderIframe,
 } from '../../db/database'
 
 /** A frame that has shown its book, with what its page will not report a second time. */
-export interface ShownFrame {
-  iframe: HTMLIFrameElement
+export interface ShownFrame extends ParkedReader {
   toc: TocEntry[] | null
-  cfi?: string
 }
 
 /** `moveBefore` is the only way to move a frame without loading its page again. */

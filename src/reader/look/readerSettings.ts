@@ -8,6 +8,7 @@ import {
   parseLookupPanelConfig,
   serializeLookupPanelConfig,
 } from '../../dictionary/panel/config/lookupPanelConfig'
+import { clamp } from '../../utils/clamp'
 import { parseJson } from '../../utils/json'
 import { HIGHLIGHT_COLOR_KEYS } from './highlightColors'
 import { READER_THEMES, type ReaderTheme } from './pageThemes'
@@ -175,8 +176,7 @@ function writeThemeMirror(theme: string): void {
 
 /** The range limits new values only; a stored one is taken as it stands. */
 function number(key: string, initial: number, min: number, max: number): Setting<number> {
-  const accept = (value: number) => Math.min(max, Math.max(min, value))
-  return { key, initial, parse: parseNumber, accept }
+  return { key, initial, parse: parseNumber, accept: (value) => clamp(value, min, max) }
 }
 
 function parseNumber(text: string): number | undefined {

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
-import { getSetting, getStagedWordHistory, type StagedWord } from '../../db/database'
+import { getStagedWordHistory, type StagedWord } from '../../db/database'
 import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictClient'
 import { LookupPanel } from '../../dictionary/panel/LookupPanel'
 import { useDictionaryEntries } from '../../dictionary/panel/useDictionaryEntries'
@@ -8,6 +8,7 @@ import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
 import type { ReaderCommands } from '../host/bridge'
 import type { ReaderSettingValues } from '../look/readerSettings'
+import { loadLookupPreferences } from '../lookupPreferences'
 import type { ShowToast } from '../screen/readerToast'
 import { buildQuickCardPayload } from './quickCardPayload'
 import { shownEntryOf } from './shownEntry'
@@ -121,12 +122,12 @@ function useExampleHistory(word: string, bookId: number, selected: SelectedText)
   const history = useLiveStoreQuery(
     async () => {
       if (!word) return null
-      const scope = (await getSetting('lookup_example_scope')) === 'book' ? 'book' : 'all'
+      const { exampleScope } = await loadLookupPreferences()
       const records = await getStagedWordHistory(
         word.toLowerCase(),
         bookId,
         contextText,
-        scope,
+        exampleScope,
         cfi,
       )
       return { word, records }

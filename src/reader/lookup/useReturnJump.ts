@@ -14,11 +14,18 @@ interface LookupReturnJump {
   isReturning: boolean
 }
 
+interface ReturnJumpOptions {
+  commands: ReaderCommands
+  locationCfi: string
+  showToast: ShowToast
+  onJump: () => void
+}
+
 const RETURN_BUTTON_COMPACT_PAGES = 2
 const RETURN_BUTTON_EXPAND_PAGES = 1
 
 /** The trip from a lookup to an earlier example in the same book, and back. */
-export function useReturnJump(commands: ReaderCommands, showToast: ShowToast, onJump: () => void) {
+export function useReturnJump({ commands, locationCfi, showToast, onJump }: ReturnJumpOptions) {
   const [jump, setJump] = useState<LookupReturnJump | null>(null)
   return {
     jump,
@@ -33,7 +40,9 @@ export function useReturnJump(commands: ReaderCommands, showToast: ShowToast, on
     },
     goBack(): void {
       if (!jump) return
-      setJump({ ...jump, isReturning: true })
+      // The origin may be on the screen already, and then the page reports no new location.
+      const hasArrived = isSameChapter(jump.originCfi, locationCfi)
+      setJump(hasArrived ? null : { ...jump, isReturning: true })
       commands.goToCfi(jump.originCfi)
     },
     onRelocated: (location: ReaderLocation) => setJump((known) => known && follow(known, location)),
@@ -41,12 +50,15 @@ export function useReturnJump(commands: ReaderCommands, showToast: ShowToast, on
 }
 
 function follow(jump: LookupReturnJump, location: ReaderLocation): LookupReturnJump | null {
-  const isInChapterOf = (cfi: string) => cfiSpineIndex(cfi) === cfiSpineIndex(location.cfi)
   const page = location.bookCurrentPage
-  if (jump.isReturning) return isInChapterOf(jump.originCfi) ? null : jump
+  if (jump.isReturning) return isSameChapter(jump.originCfi, location.cfi) ? null : jump
   if (jump.landedPage === undefined) {
-    return isInChapterOf(jump.jumpCfi) ? { ...jump, landedPage: page } : jump
+    return isSameChapter(jump.jumpCfi, location.cfi) ? { ...jump, landedPage: page } : jump
   }
   const limit = jump.isCompact ? RETURN_BUTTON_EXPAND_PAGES : RETURN_BUTTON_COMPACT_PAGES
   return { ...jump, isCompact: Math.abs(page - jump.landedPage) > limit }
+}
+
+function isSameChapter(a: string, b: string): boolean {
+  return cfiSpineIndex(a) === cfiSpineIndex(b)
 }

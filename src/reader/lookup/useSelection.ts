@@ -86,11 +86,12 @@ export function useSelection(options: SelectionOptions): SelectionControl {
     else close()
   }
 
-  const closeLookup = useEffectEvent(() => {
-    if (selection.phase === 'lookup') close()
+  // A dragged selection stays: its handles can turn pages.
+  const closeOnPageTurn = useEffectEvent(() => {
+    if (selection.phase === 'lookup' || selection.phase === 'highlight') close()
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page turn closes the panel
-  useEffect(() => closeLookup(), [locationCfi])
+  useEffect(() => closeOnPageTurn(), [locationCfi])
 
   return {
     selection,

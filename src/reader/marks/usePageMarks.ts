@@ -42,6 +42,7 @@ export function usePageMarks(options: PageMarksOptions): ReaderBridgeCallbacks {
     if (readyFrame) bridge.loadBookmarks(bookmarks.map(({ cfi }) => ({ cfi })))
   }, [bridge, readyFrame, bookmarks, layout])
 
+  // Articles and the card and classic modes show no glosses, whatever the setting says.
   const { readingMode } = settings
   const allowsGlosses =
     book.kind === 'book' && (readingMode === 'scrolled' || readingMode === 'paginated')

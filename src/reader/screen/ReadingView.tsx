@@ -54,9 +54,16 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
     onOpen: chrome.hide,
   })
   const { phase } = selecting.selection
-  const returnJump = useReturnJump(commands, showToast, selecting.close)
+  const returnJump = useReturnJump({
+    commands,
+    locationCfi: progress.cfi,
+    showToast,
+    onJump: selecting.close,
+  })
   const chapterTitle = tocLabelForHref(reader.toc, progress.chapterHref)
-  const bookmarks = useBookmarks(bookId, { ...progress, chapterTitle }, commands, showToast)
+  // Until the page has reported, the progress is the saved one, which names no chapter.
+  const location = { ...progress, chapterTitle, cfi: isReady ? progress.cfi : '' }
+  const bookmarks = useBookmarks(bookId, location, commands, showToast)
   const markCallbacks = usePageMarks({
     book,
     reader,

@@ -31,16 +31,19 @@ export function useReaderBack({ isReady, closeControls, closeSelection }: Reader
 
   function leave(): void {
     if (exiting || closeSelection()) return
-    if (isReady && !prefersReducedMotion()) setExiting(true)
+    if (isReady) setExiting(true)
     else navigateTo(target, { replace: true })
   }
 
   useEffect(() => {
     if (!exiting) return
-    const timer = setTimeout(() => {
-      markReaderExit()
-      navigateTo(target, { replace: true })
-    }, READER_EXIT_DELAY_MS)
+    const timer = setTimeout(
+      () => {
+        markReaderExit()
+        navigateTo(target, { replace: true })
+      },
+      prefersReducedMotion() ? 0 : READER_EXIT_DELAY_MS,
+    )
     return () => clearTimeout(timer)
   }, [exiting, target])
 

@@ -54,7 +54,7 @@ export async function flushProgress(bookId: number): Promise<void> {
     state.lastWritten = pending
     state.flush = writeProgress(bookId, pending).catch((error) => {
       state.lastWritten = undefined
-      console.error('[ReaderService] Failed to save progress:', error)
+      logFailure(error)
     })
   }
   await state.flush
@@ -79,20 +79,24 @@ export async function readSavedProgress(bookId: number): Promise<EpubProgress | 
   const stored = await getEpubProgress(bookId)
   const parked = parkedProgress.take(bookId)
   if (!parked?.progress?.cfi || parked.at <= (stored?.updatedAt ?? 0)) return stored
-  await writeProgress(bookId, parked.progress)
-  return getEpubProgress(bookId)
+  // A full disk must not keep the book from opening at its place.
+  await writeProgress(bookId, parked.progress).catch(logFailure)
+  return { ...recordOf(parked.progress), bookId, updatedAt: parked.at }
 }
 
 async function writeProgress(bookId: number, progress: ReaderProgress): Promise<void> {
-  const { currentPage, totalPages, sectionIndex, fraction } = progress
-  await saveEpubProgress(bookId, {
-    ...progress,
-    bookCurrentPage: currentPage,
-    bookTotalPages: totalPages,
-  })
+  await saveEpubProgress(bookId, recordOf(progress))
   // The stored position is the newer one from here on, also when a backup replaces it.
   if (progressSaveState(bookId).lastWritten === progress) parkedProgress.take(bookId)
-  void recordReadingPlanPosition(bookId, sectionIndex, fraction)
+  void recordReadingPlanPosition(bookId, progress.sectionIndex, progress.fraction)
+}
+
+function recordOf({ currentPage, totalPages, ...place }: ReaderProgress) {
+  return { ...place, bookCurrentPage: currentPage, bookTotalPages: totalPages }
+}
+
+function logFailure(error: unknown): void {
+  console.error('[ReaderService] Failed to save progress:', error)
 }
 
 function isSamePlace(a: ReaderProgress, b: ReaderProgress | undefined): boolean {

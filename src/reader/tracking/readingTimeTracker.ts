@@ -11,6 +11,8 @@ interface Span {
 const READING_TIME_TICK_MS = 5000
 const READING_TIME_COMMIT_MS = 15_000
 const READING_IDLE_TIMEOUT_MS = 60_000
+/** No tick comes while the device sleeps, and sleep is not reading. */
+const MAX_COUNTED_IDLE_MS = READING_IDLE_TIMEOUT_MS + READING_TIME_TICK_MS
 
 const pendingReadingTimes = parkedRecords<{ entries: ReadingTimeEntry[] }>('nrt_dirty_')
 
@@ -19,13 +21,13 @@ export function createReadingTimeTracker(bookId: number) {
   /** Missing while paused. */
   let span: Span | undefined
   let lastInput = 0
+  let hadFocus = false
 
   function takeSlices(): ReadingTimeEntry[] {
     if (!span) return []
     const { start, isNewSession } = span
     span = undefined
-    // No tick comes while the device sleeps, and sleep is not reading.
-    const end = Math.min(Date.now(), lastInput + READING_IDLE_TIMEOUT_MS + READING_TIME_TICK_MS)
+    const end = Math.min(Date.now(), lastInput + MAX_COUNTED_IDLE_MS)
     return splitByHour(start, end).map((slice, index) => ({
       ...slice,
       isNewSession: isNewSession && index === 0,
@@ -42,15 +44,18 @@ export function createReadingTimeTracker(bookId: number) {
   }
 
   function noteActivity(): void {
-    if (Date.now() - lastInput > READING_IDLE_TIMEOUT_MS + READING_TIME_TICK_MS) pause()
+    if (Date.now() - lastInput > MAX_COUNTED_IDLE_MS) pause()
     lastInput = Date.now()
+    hadFocus = document.hasFocus()
     span ??= { start: lastInput, isNewSession: true }
   }
 
   function tick(): void {
     if (!span) return
     const now = Date.now()
-    if (now - lastInput >= READING_IDLE_TIMEOUT_MS) {
+    // When the focus leaves from inside the reader frame, this window gets no blur event.
+    const hasLostFocus = hadFocus && !document.hasFocus()
+    if (hasLostFocus || now - lastInput >= READING_IDLE_TIMEOUT_MS) {
       pause()
     } else if (now - span.start >= READING_TIME_COMMIT_MS) {
       pause()

@@ -97,6 +97,23 @@ describe('returns to the saved place', () => {
     const origins = again.all('onRelocated').map(({ origin }) => origin)
     expect(new Set(origins)).toEqual(new Set(['restore']))
   })
+
+  test('scrolled text that is set in another size by now', async () => {
+    const first = await openInFrame(epub, { style: { pageTurnStyle: 'scroll', fontSize: 1.5 } })
+    await first.next('onCurrentLocation')
+    await first.view().renderer.scrollToAnchor!(0.4)
+    const left = first.view().lastLocation!
+    const [paragraph] = left.range!.toString().match(/Morning \d+:/)!
+
+    const again = await openInFrame(epub, {
+      style: { pageTurnStyle: 'scroll', fontSize: 1 },
+      initialCfi: left.cfi,
+      initialScrollTop: left.scrollTop,
+      initialFraction: left.chapterFraction,
+    })
+    await again.next('onLocationReady')
+    expect(visibleText(again)).toContain(paragraph)
+  })
 })
 
 test.each<[string, string | Blob, string]>([

@@ -99,6 +99,16 @@ describe('reading time', () => {
     await expect.poll(day).toMatchObject({ totalMs: 75 * SECOND, sessions: 2 })
   })
 
+  test('a change to another window ends the count, also without a blur event', async () => {
+    const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+    onTestFinished(() => hasFocus.mockRestore())
+    const stop = createReadingTimeTracker(bookId).start()
+    hasFocus.mockReturnValue(false)
+    vi.advanceTimersByTime(40 * SECOND)
+    stop()
+    await expect.poll(day).toMatchObject({ totalMs: 5 * SECOND })
+  })
+
   test('time parked twice is all added at the next opening', async () => {
     const tracker = createReadingTimeTracker(bookId)
     const stop = tracker.start()
