@@ -1,4 +1,4 @@
-import { applyPendingArticleJudgments } from '../db/database'
+import { applyPendingArticleJudgments, runTrashRetention } from '../db/database'
 import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBridge'
 
 /** What gets ready behind the first page; the code loads only when its time has come. */
@@ -21,7 +21,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   },
   {
     afterMs: 2000,
-    run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
+    run: () => runTrashRetention(),
   },
 ]
 

@@ -1,11 +1,6 @@
 import { use } from 'react'
-import { useBackTarget } from '../../platform/navigation/hardwareBack'
-import { useIsCurrentPath } from '../../platform/navigation/routeStore'
-import { SubPageHeader, TabPageHeader } from '../../ui/controls/PageHeader'
-import { StateMessage } from '../../ui/controls/StateMessage'
 import { type ScreenCode, screenCode } from './screenCode'
 import { ROUTED_SCREENS, type ScreenEntry, TAB_PAGES } from './screens'
-import { tabIndexOf } from './tabs'
 
 const codes = new Map<string, ScreenCode>()
 for (const { path, load } of [...TAB_PAGES, ...ROUTED_SCREENS]) {
@@ -14,13 +9,7 @@ for (const { path, load } of [...TAB_PAGES, ...ROUTED_SCREENS]) {
 
 /** Draws what stands at a route. */
 export function Screen({ entry }: { entry: ScreenEntry }) {
-  if (entry.Component) return <entry.Component />
-  const code = codes.get(entry.path)
-  return code ? (
-    <ScreenOnDemand code={code} />
-  ) : (
-    <ComingScreen path={entry.path} title={entry.title ?? ''} />
-  )
+  return entry.Component ? <entry.Component /> : <ScreenOnDemand code={codes.get(entry.path)!} />
 }
 
 /**
@@ -49,23 +38,4 @@ export async function preloadScreens(): Promise<boolean> {
     complete = (await preloadScreen(entry)) && complete
   }
   return complete
-}
-
-function ComingScreen({ path, title }: { path: string; title: string }) {
-  const isTab = tabIndexOf(path) >= 0
-  return (
-    <div className="page">
-      {isTab ? <TabPageHeader title={title} /> : <ComingBar path={path} title={title} />}
-      <main className="page-body">
-        <StateMessage icon="clock" title="这个页面还没有做好" />
-      </main>
-    </div>
-  )
-}
-
-function ComingBar({ path, title }: { path: string; title: string }) {
-  // A page that stays mounted while it is hidden must leave the back button alone.
-  const hidden = !useIsCurrentPath(path) && TAB_PAGES.some((entry) => entry.path === path)
-  const { goBack } = useBackTarget({ enabled: !hidden })
-  return <SubPageHeader title={title} onBack={goBack} />
 }

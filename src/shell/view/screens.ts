@@ -2,12 +2,11 @@ import type { ComponentType } from 'react'
 import { FlashcardHomePage } from '../../decks/home/FlashcardHomePage'
 import { ROUTES } from '../../platform/navigation/routes'
 
-/** What stands at a route: a screen whose code loads on demand, or the name of one still to come. */
+/** What stands at a route. */
 export type ScreenEntry = { path: string } & (
-  | { load: () => Promise<ComponentType>; title?: never; Component?: never }
-  | { title: string; load?: never; Component?: never }
+  | { load: () => Promise<ComponentType>; Component?: never }
   // Only the home comes with the main script: the first paint must not wait for another request.
-  | { Component: ComponentType; load?: never; title?: never }
+  | { Component: ComponentType; load?: never }
 )
 
 /** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
