@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
+import { button } from './steps/locators'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
 const row = (page: Page, title: string) => page.locator('.routed-screen .row', { hasText: title })
 const uniqueDigits = () => String(Math.floor(Math.random() * 1e8)).padStart(8, '0')

@@ -6,6 +6,7 @@ import { everyTable, withNamesForIds } from '../fixtures/everyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
+import { button } from './steps/locators'
 import {
   BOOK_TITLE,
   bookBytes,
@@ -18,7 +19,6 @@ import {
 
 test.slow()
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const dialog = (page: Page) => page.getByRole('dialog')
 
 const zipOf = (entries: Record<string, object>) =>

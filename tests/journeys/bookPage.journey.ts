@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { buildEpub } from '../fixtures/epub'
 import { readRecords } from '../fixtures/storedRecords'
 import { type BookFile, chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
+import { button } from './steps/locators'
 
 const SENTENCE = 'The old ferry crossed the quiet river before every morning. '
 const EPUB = {
@@ -14,7 +15,6 @@ const EPUB = {
     })),
   }),
 }
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function openBookPage(page: Page, file: BookFile): Promise<void> {
   await page.goto('/#/bookshelf')

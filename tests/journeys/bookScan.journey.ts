@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { importBook, shelfTile, trashBook } from './steps/bookshelf'
+import { button } from './steps/locators'
 
 const TEXT = 'A quiet day.'
 const files = ['Books/Emma.txt', 'Books/Walden.txt', 'Cache/log.txt'].map((relativePath) => ({
@@ -10,7 +11,6 @@ const files = ['Books/Emma.txt', 'Books/Walden.txt', 'Cache/log.txt'].map((relat
   size: TEXT.length,
 }))
 const row = (page: Page, name: string) => page.locator('label', { hasText: name })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 test.use({ hasTouch: true })
 

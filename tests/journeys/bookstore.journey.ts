@@ -2,10 +2,9 @@ import { expect, type Page, test } from '@playwright/test'
 import { readRecords } from '../fixtures/storedRecords'
 import { shelfTile, trashBook } from './steps/bookshelf'
 import { downloadBook, setVocabularySize, waitForCatalog } from './steps/bookstore'
+import { button } from './steps/locators'
 import { visibleText } from './steps/reading'
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const rows = (page: Page) => page.locator('.store-row')
 
 test.beforeAll(({ request }) => waitForCatalog(request))

@@ -7,6 +7,7 @@ import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { chooseFile } from './steps/bookshelf'
+import { button } from './steps/locators'
 
 const ANIMALS: PackContent = {
   fields: ['Word', 'Meaning'],
@@ -28,8 +29,6 @@ const ANIMALS: PackContent = {
   media: { 'a "cat".png': pngImage(40, 30), 'cat.wav': wavTone() },
 }
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const count = async (page: Page, table: string) => (await readRecords(page, table)).length
 
 test.beforeAll(() => loadNodeSqlite())

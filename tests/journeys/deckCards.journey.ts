@@ -5,6 +5,7 @@ import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { makeSavedWord } from '../fixtures/savedWord'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { button } from './steps/locators'
 
 const book = (id: number, name: string) => ({
   id,
@@ -20,8 +21,6 @@ function wordCard(id: number, word: string): Card {
   return makeCard({ id, word, front: word, back, definitions: JSON.stringify(definitions) })
 }
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 const settingOf = async (page: Page, key: string) =>
   (await readRecords<SettingEntry>(page, 'settings')).find((entry) => entry.key === key)?.value

@@ -5,6 +5,7 @@ import { addDays, dateKey } from '../../src/utils/days'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { button } from './steps/locators'
 
 const NOW = new Date('2024-05-10T09:00').getTime()
 const day = (offset: number) => addDays(NOW, offset)
@@ -60,9 +61,6 @@ const HISTORY: StoredRecords = {
     setting('hard_word_board_today', { date: '2024-05-09', ranks: { 2: 1, 1: 2 } }),
   ],
 }
-
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 
 async function openWith(page: Page, tables: StoredRecords, path = '/') {
   await page.clock.install({ time: NOW })

@@ -4,6 +4,7 @@ import { buildEpub } from '../fixtures/epub'
 import { becomePhone } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { importBook } from './steps/bookshelf'
+import { button } from './steps/locators'
 import { bookIsShown, leaveBook, showControls } from './steps/reading'
 
 const TITLE = 'Four Lines'
@@ -17,7 +18,6 @@ const BOOK = buildEpub({
   ],
 })
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const panel = (page: Page) => page.getByRole('region', { name: '听书' })
 
 async function openBook(page: Page) {

@@ -1,13 +1,12 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { MODEL_TROUBLE } from '../../server/ai/modelTrouble'
 import { pngImage } from '../fixtures/image'
 import { buildMdd, buildMdx } from '../fixtures/mdict'
+import { button } from './steps/locators'
 import { lookUp, lookupPanel, openParagraphs, signIn } from './steps/lookup'
 
 const SENTENCE =
   'Father gave some advice that I have been turning over in my mind ever since the river froze.'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 // Each of these installs the dictionary and opens a book, most of them more than once.
 test.slow()

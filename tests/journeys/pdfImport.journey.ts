@@ -2,12 +2,11 @@ import { expect, type Page, test } from '@playwright/test'
 import { buildPdf, scanOf } from '../fixtures/pdf'
 import { readRecords } from '../fixtures/storedRecords'
 import { chooseFile, importBook, shelfTile } from './steps/bookshelf'
+import { button } from './steps/locators'
 import { signIn } from './steps/lookup'
 import { bookIsShown, visibleText } from './steps/reading'
 
 const RECOGNITION = { timeout: 90_000 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function chooseAndSignIn(page: Page, name: string, bytes: Uint8Array): Promise<void> {
   await chooseFile(page, '导入书籍', { name, bytes })

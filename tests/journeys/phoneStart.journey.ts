@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { becomePhone, pressBack } from '../fixtures/phone'
+import { heading } from './steps/locators'
 
 const FEED = {
   versionCode: 100,
@@ -11,7 +12,6 @@ const FEED = {
 }
 
 const sheet = (page: Page) => page.getByRole('dialog', { name: '发现新版本 v2.5.0' })
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 
 /** Opens the app on a phone with build 90 and this update feed. */
 async function startPhone(

@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
+import { button } from './steps/locators'
 import { showControls, startReading, turnPage, visibleLabels } from './steps/reading'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const sheet = (page: Page) => page.locator('.reader-sheet')
 
 test('the slider dims the page and keeps its arrow keys; the book hears its own', async ({

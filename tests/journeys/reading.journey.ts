@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import type { Card, EpubHighlight, EpubProgress, StagedWord } from '../../src/db/records'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
+import { button } from './steps/locators'
 import {
   bookIsShown,
   countInChapters,
@@ -18,8 +19,6 @@ test.slow()
 
 const PAGES = { epub_reading_mode: 'paginated' }
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词' })
 const firstLabel = async (page: Page) => (await visibleLabels(page))[0]!
 

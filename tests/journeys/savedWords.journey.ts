@@ -4,15 +4,13 @@ import { addDays } from '../../src/utils/days'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { makeSavedWord, manySavedWords } from '../fixtures/savedWord'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { button, heading } from './steps/locators'
 import { lookUp, openParagraphs } from './steps/lookup'
 import { bookIsShown, leaveBook } from './steps/reading'
 
 test.slow()
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 const entries = (page: Page) => page.getByRole('article')
 const searchBox = (page: Page) => page.getByRole('textbox', { name: '搜索生词' })
 const chosenSenses = (page: Page) => button(page, /^已选：/)

@@ -1,8 +1,6 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { becomePhone, pressBack } from '../fixtures/phone'
-
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
+import { button } from './steps/locators'
 
 test('the daily cap is typed, wheeled and remembered, and the hub tells of it', async ({
   page,

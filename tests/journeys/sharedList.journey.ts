@@ -2,9 +2,8 @@ import { expect, type Page, test } from '@playwright/test'
 import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { shelfTile } from './steps/bookshelf'
 import { downloadBook, setVocabularySize, waitForCatalog } from './steps/bookstore'
+import { button } from './steps/locators'
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const row = (page: Page, title: string) => page.locator('.shared-list .row', { hasText: title })
 
 /** Downloads a book and opens its page, which analyses it. */

@@ -1,8 +1,8 @@
 import { expect, type Page, test } from '@playwright/test'
 import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { becomePhone, pressBack } from '../fixtures/phone'
+import { heading } from './steps/locators'
 
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 test('the back button leads out of nested pages and leaves the app on a second press', async ({

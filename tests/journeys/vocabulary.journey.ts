@@ -5,14 +5,13 @@ import { makeCard } from '../fixtures/card'
 import { wordOfRank } from '../fixtures/frequencyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { button } from './steps/locators'
 
 const TESTED = {
   key: 'vocab_test_latest',
   value: JSON.stringify({ date: '2024-05-01', estimateSize: 3000 }),
 }
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const grouped = (total: number) => total.toLocaleString('zh-CN')
 
 async function open(page: Page, path: string, tables?: StoredRecords) {

@@ -8,6 +8,7 @@ import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { HomeSkeleton } from '../../ui/skeletons/tabPages'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { useTodayKey } from '../../utils/useTodayKey'
+import { prefetchDeckCards } from '../deck/deckCardsCache'
 import { useDecks } from '../list/useDecks'
 import { CollapsedTaskBar } from './CollapsedTaskBar'
 import { DeckCoverCard } from './DeckCoverCard'
@@ -146,9 +147,7 @@ function useShowContent(ready: boolean, inView: boolean): boolean {
 }
 
 async function openDeck(deckId: number): Promise<void> {
-  await import('../deck/deckCardsCache')
-    .then(({ prefetchDeckCards }) => prefetchDeckCards(deckId))
-    .catch(logWarmUpFailure)
+  await prefetchDeckCards(deckId).catch(logWarmUpFailure)
   navigateTo(ROUTES.deck(deckId), FROM_HOME)
 }
 

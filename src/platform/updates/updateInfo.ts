@@ -5,7 +5,7 @@ import type { UpdateInfo } from './updateFeed'
 /** The newer build that the last check found; the prompt, the settings and the about page follow it. */
 const offered = createStore<UpdateInfo | null>(null)
 
-export const { get: getUpdateInfo, set: setUpdateInfo, subscribe: subscribeUpdateInfo } = offered
+export const setUpdateInfo = offered.set
 
 export function useUpdateInfo(): UpdateInfo | null {
   return useStore(offered)

@@ -1,9 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 
-/** The curve on which every sheet and page panel moves, as control points. */
-export const SHEET_EASING = [0.32, 0.72, 0, 1] as const
-
 /**
  * Keeps a closed overlay drawn until its leaving animation has played.
  * `onGone` is called once after each closing.
