@@ -1,7 +1,7 @@
-import { onBackupRestored } from '../db/restoreEvent'
 /** What the user knows, for every screen. Light: the lemmatiser is loaded by the first build. */
 
 import { db, getSetting } from '../db/database'
+import { onBackupRestored } from '../db/restoreEvent'
 import { createSerialQueue, singleFlight } from '../utils/async'
 import { parseJsonRecord } from '../utils/json'
 import type { CocaFrequencyTable } from './cocaFrequency'
@@ -12,7 +12,9 @@ export type { VocabularySnapshot, WordStatus } from './known/wordStatus'
 
 /** A null key marks a snapshot that is known to be behind. */
 let cached: { key: string | null; snapshot: VocabularySnapshot } | undefined
-onBackupRestored(expireVocabularySnapshot)
+onBackupRestored(() => {
+  cached = undefined
+})
 
 /** In order, so that neither the cache nor the change log ever steps back to an older state. */
 const queueBuild = createSerialQueue()

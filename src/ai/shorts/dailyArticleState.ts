@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { type DailyArticle, getArticle } from '../../db/database'
+import { onBackupRestored } from '../../db/restoreEvent'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useStore } from '../../utils/useStore'
 import { useTodayKey } from '../../utils/useTodayKey'
@@ -37,6 +38,8 @@ export function useDailyArticleState(): DailyArticleState {
   useEffect(() => {
     if (settings) todays.evaluate()
   }, [todays, settings, today])
+  // A backup may bring today's article without changing the settings.
+  useEffect(() => onBackupRestored(todays.retry), [todays])
 
   const article = [stored, outcome.article].find((candidate) => candidate?.dateKey === today)
   return {

@@ -138,6 +138,8 @@ export async function loadReaderSettings(): Promise<ReaderSettingValues> {
     lookupPanelConfig: defaultLookupPanelConfig(legacyEngine),
     ...Object.fromEntries(stored),
   }
+  // A restored backup changes the stored theme without its mirror.
+  if (values.theme !== initialReaderSettings().theme) writeThemeMirror(values.theme)
   return values.wordwiseGloss ? values : { ...values, spacingBeforeWordwise: null }
 }
 

@@ -33,6 +33,7 @@ export interface BackupExportState extends BackupExportProgress {
 const BACKUP_LIMIT = 3
 
 const exportState = createStore<BackupExportState>({ status: 'idle', percent: 0, phase: '' })
+let isRestoring = false
 
 export function useBackupExportState(): BackupExportState {
   return useStore(exportState)
@@ -62,6 +63,18 @@ export async function confirmBackupExport(): Promise<void> {
   if (!isExporting()) startBackupExport(await findFileToReplace())
 }
 
+/** Neither an export nor another restore runs beside a restore: each would see half of the other. */
+export async function runAsOnlyRestore<Result>(restore: () => Promise<Result>): Promise<Result> {
+  if (isExporting()) throw new Error('正在导出备份，请等导出完成后再恢复')
+  if (isRestoring) throw new Error('已有恢复任务在进行中')
+  isRestoring = true
+  try {
+    return await restore()
+  } finally {
+    isRestoring = false
+  }
+}
+
 /** Returns each result once, so that only one screen announces it. */
 export function takeBackupExportResult(): BackupExportResult | undefined {
   const { lastResult, ...rest } = exportState.get()
@@ -69,8 +82,9 @@ export function takeBackupExportResult(): BackupExportResult | undefined {
   return lastResult
 }
 
-async function findFileToReplace(): Promise<string | undefined> {
-  const files = await listBackupFiles().catch(() => [])
+async function findFileToReplace(newFile?: string): Promise<string | undefined> {
+  const listed = await listBackupFiles().catch(() => [])
+  const files = listed.filter(({ fileName }) => fileName !== newFile)
   return files.length >= BACKUP_LIMIT ? files.at(-1)?.fileName : undefined
 }
 
@@ -94,6 +108,7 @@ async function exportBackup(report: ExportListener): Promise<BackupExportResult>
   const fileName = backupFileName()
   report({ percent: 0, phase: '准备数据' })
   try {
+    if (isRestoring) throw new Error('正在恢复备份，请等恢复完成后再导出')
     const { buildBackupArchive } = await import('./backupExport')
     const { blob, manifest, state } = await buildBackupArchive(report)
     report({ percent: 95, phase: '保存文件' })
@@ -117,7 +132,10 @@ async function updateFolder(
   const log = (error: unknown) => console.error('[backupManager] meta not stored:', error)
   const summary = { decks, cards, books }
   await rememberBackupFile({ fileName, fileSize, exportedAt: Date.now(), summary }).catch(log)
-  if (replacedFile) await deleteBackupFile(replacedFile).catch(log)
+  // The user may have made room while the export ran.
+  if (replacedFile && (await findFileToReplace(fileName))) {
+    await deleteBackupFile(replacedFile).catch(log)
+  }
 }
 
 /** Such as "Vantrel-备份-20250307-090503.nuvik". */

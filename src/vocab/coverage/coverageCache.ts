@@ -43,6 +43,10 @@ export function saveCoverageCache(cache: CoverageCache): void {
   writeCachedJson(STORAGE_KEY, { ...cache, coverage: Object.fromEntries(entries) })
 }
 
+export function dropCoverageCache(): void {
+  writeCachedJson(STORAGE_KEY, null)
+}
+
 function hasNumber([, value]: [string, unknown]): boolean {
   return Number.isFinite(value)
 }

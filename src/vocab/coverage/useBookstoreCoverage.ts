@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { onBackupRestored } from '../../db/restoreEvent'
 import { loadVocabEstimate, peekVocabEstimate } from '../vocabTestRecord'
 import {
   type CatalogCoverage,
@@ -42,7 +43,10 @@ export function useBookstoreCoverage(
     setBaselineSize(await loadVocabEstimate())
     if (revalidate) setRevalidations((count) => count + 1)
   }, [])
-  useEffect(() => void refreshBaseline(), [refreshBaseline])
+  useEffect(() => {
+    refreshBaseline()
+    return onBackupRestored(() => void refreshBaseline({ revalidate: true }))
+  }, [refreshBaseline])
 
   const metaKey = fingerprintMetaKey(meta)
   const catalogKey = [catalogVersion ?? 0, metaKey, ...books.map(({ id }) => id)].join('|')

@@ -1,3 +1,4 @@
+import { onBackupRestored } from '../../db/restoreEvent'
 import { singleFlight } from '../../utils/async'
 import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 
@@ -41,6 +42,9 @@ export function createPrefetchValueCache<Value>({
   isOutdated,
 }: Source<Value>): PrefetchValueCache<Value> {
   let last: Result<Value> | undefined
+  onBackupRestored(() => {
+    last = undefined
+  })
   const sharedWork = singleFlight(work, (_, testKey) => testKey)
 
   const isYoungerThan = (age: number) => last !== undefined && Date.now() - last.computedAt < age

@@ -6,6 +6,7 @@ import {
   confirmBackupExport,
   isExporting,
   requestBackupExport,
+  runAsOnlyRestore,
   takeBackupExportResult,
 } from '../backupManager'
 import { readBackupFile } from '../restore/readBackupFile'
@@ -75,6 +76,20 @@ test('a failed export costs no backup', async () => {
   await confirmBackupExport()
   expect(await finishedExport()).toMatchObject({ success: false, error: 'disk full' })
   expect(await listBackupFiles()).toHaveLength(3)
+})
+
+test('no backup is deleted when the user made room during the export', async () => {
+  await confirmBackupExport()
+  folder.delete('b.nuvik')
+  const { fileName } = await finishedExport()
+  expect([...folder.keys()]).toEqual(['a.nuvik', 'c.nuvik', fileName])
+})
+
+test('a half-restored database is not exported', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const result = await runAsOnlyRestore(() => confirmBackupExport().then(finishedExport))
+  expect(result.success).toBe(false)
+  expect([...folder.keys()]).toEqual(['a.nuvik', 'b.nuvik', 'c.nuvik'])
 })
 
 test('an export is a success even when its counts cannot be stored', async () => {

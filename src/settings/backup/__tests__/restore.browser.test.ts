@@ -264,6 +264,46 @@ test('namesakes stay apart and repeats become one, however often they are restor
   expect(await dump()).toEqual(first)
 })
 
+test('two senses of a word in one deck keep their own schedules and reviews', async () => {
+  const deckId = await db.decks.add({ name: 'Mine', description: '', createdAt: 1 })
+  for (const [stability, back] of ['跑', '经营'].entries()) {
+    const sense = { deckId, front: 'run', back, stability, type: CardType.Review, createdAt: 1 }
+    const cardId = await db.cards.add(makeCard({ id: 900 + stability, ...sense }))
+    const review = { ease: 3, interval: 1, lastInterval: 1, easeFactor: 2, reviewAt: stability }
+    await db.revlogs.add({ cardId, ...review })
+  }
+  const readSenses = async () => {
+    const [cards, logs] = await Promise.all([db.cards.toArray(), db.revlogs.toArray()])
+    const reviewsOf = (id: number) => logs.filter(({ cardId }) => cardId === id).length
+    return cards.map(({ id, back, stability }) => `${back} ${stability} ${reviewsOf(id)}`).sort()
+  }
+  const before = await readSenses()
+  const file = await exportFile()
+  for (const prepare of [() => {}, () => db.cards.delete(900), wipe]) {
+    await prepare()
+    await restore(file)
+    expect(await readSenses()).toEqual(before)
+  }
+})
+
+test('a card with a bare guid is not doubled by its pack, and an empty pack fails nothing', async () => {
+  await addPack()
+  await savePackage('lost.apkg', new Blob([]), ['Lost'])
+  await db.cards.where({ guid: 'cat#0' }).modify({ guid: 'cat', stability: 9 })
+  const file = await exportFile()
+  await wipe()
+  await restore(file)
+  expect(await db.cards.toArray()).toMatchObject([{ stability: 9 }, { guid: 'owl#0' }])
+})
+
+test('the link types of the device stay beside those of the backup', async () => {
+  const key = 'custom_link_types'
+  const types = (...ids: string[]) => JSON.stringify(ids.map((id, order) => ({ id, order })))
+  await setSetting(key, types('mine', 'both'))
+  await restore(backupOf({ settings: [{ key, value: types('both', 'theirs') }] }))
+  expect(await getSetting(key)).toBe(types('both', 'theirs', 'mine'))
+})
+
 test('books of one title find their own copies, and a dropped file comes back', async () => {
   const names = ['first.txt', 'second.txt', 'article-2025-01-01.txt']
   for (const name of names) await addBook(name)
@@ -361,6 +401,15 @@ test.each<[string, () => Blob | Promise<Blob>, string]>([
   ['no archive', () => new Blob(['hello']), '不完整或已损坏'],
   ['a cut file', async () => (await exportFile()).slice(0, -200), '不完整或已损坏'],
   ['a flipped byte in the last file', withFlippedByte, '已损坏（media/a.mp3）'],
+  [
+    'a listed book without its file',
+    () =>
+      zipOf({
+        'manifest.json': { format: 'nuvik-backup', sourceBooks: [{ filename: 'a.txt' }] },
+        'state.json': { decks: [{ id: 1, name: 'New' }] },
+      }),
+    '已损坏（a.txt）',
+  ],
   ['a book', () => zipOf({ mimetype: 'epub' }), '缺少 manifest.json'],
   ['no state', () => zipOf(MANIFEST), '备份文件缺少 state.json'],
   ['another app', () => zipOf({ 'manifest.json': { app: 'Other' } }), '检测到: Other'],

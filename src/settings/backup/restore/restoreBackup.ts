@@ -9,9 +9,12 @@ import { announceBackupRestored } from '../../../db/restoreEvent'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
 import { invalidateAllPrefetchCaches } from '../../../platform/prefetch/keyedPrefetchCache'
+import { readCachedJson, writeCachedJson } from '../../../utils/cachedJson'
 import { errorMessage } from '../../../utils/errorMessage'
+import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
 import type { BackupMediaEntry, BackupPackageEntry, BackupState } from '../backupFormat'
-import { isExporting } from '../backupManager'
+import { runAsOnlyRestore } from '../backupManager'
+import { damagedBackupError } from '../backupValidation'
 import { mergeDeckTree } from './mergeDeckTree'
 import type { ParsedBackup } from './readBackupFile'
 import { restoreBooks } from './restoreBooks'
@@ -29,21 +32,26 @@ interface RestoreOptions {
 const MEDIA_FILES_PER_WRITE = 50
 const OWN_CARDS_MARK_KEY = 'vesk_restore_last_own_card'
 
-let isRestoring = false
-
 /** Merges a backup into the database; one in the legacy layout replaces the tables it holds. */
 export async function restoreBackup(
   backup: ParsedBackup,
   { onProgress = () => {}, restoreTrashedIds = [] }: RestoreOptions = {},
 ): Promise<RestoreResult> {
   try {
-    const result = await runExclusively(() =>
-      backup.state
-        ? mergeBackup(backup, backup.state, restoreTrashedIds, (current, message) =>
-            onProgress({ stage: 'importing', current, total: 100, message }),
-          )
-        : restoreLegacyBackup(backup.zip, onProgress),
-    )
+    const report: ReportStep = (current, message) =>
+      onProgress({ stage: 'importing', current, total: 100, message })
+    const result = await runAsOnlyRestore(async () => {
+      const formerBookIds = await db.books.toCollection().primaryKeys()
+      try {
+        const counts = await (backup.state
+          ? mergeBackup(backup, backup.state, restoreTrashedIds, report)
+          : restoreLegacyBackup(backup.zip, onProgress))
+        localStorage.removeItem(OWN_CARDS_MARK_KEY)
+        return counts
+      } finally {
+        await refreshDerivedData(formerBookIds)
+      }
+    })
     onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成' })
     return result
   } catch (error) {
@@ -57,26 +65,14 @@ export async function restoreBackup(
   }
 }
 
-async function runExclusively(restore: () => Promise<RestoreResult>): Promise<RestoreResult> {
-  if (isExporting()) throw new Error('正在导出备份，请等导出完成后再恢复')
-  if (isRestoring) throw new Error('已有恢复任务在进行中')
-  isRestoring = true
-  try {
-    const result = await restore()
-    localStorage.removeItem(OWN_CARDS_MARK_KEY)
-    return result
-  } finally {
-    await rebuildBookShelf().catch(() => {})
-    // A parked reader would go on showing its old place and highlights.
-    for (const id of await db.books
-      .toCollection()
-      .primaryKeys()
-      .catch(() => []))
-      dropBookCaches(id)
-    invalidateAllPrefetchCaches()
-    announceBackupRestored()
-    isRestoring = false
-  }
+async function refreshDerivedData(formerBookIds: number[]): Promise<void> {
+  await rebuildBookShelf().catch(() => {})
+  // A parked reader would go on showing its old place and highlights.
+  for (const id of formerBookIds) dropBookCaches(id)
+  // Kept in local storage, so it must go also when the bookstore's code is not loaded to listen.
+  dropCoverageCache()
+  invalidateAllPrefetchCaches()
+  announceBackupRestored()
 }
 
 /** Decks, packs, books and media stay when a later stage fails; the next attempt finds them there. */
@@ -87,6 +83,11 @@ async function mergeBackup(
   report: ReportStep,
 ): Promise<RestoreResult> {
   const files = await unpackFolders(zip, ['apkg', 'books', 'media'], report)
+  // Without its file a book's saved words, highlights and place would be left out unnoticed.
+  const lost = manifest.sourceBooks.find(
+    (book) => !files.books.has(book.entryName || book.filename),
+  )
+  if (lost) throw damagedBackupError(lost.filename)
 
   report(0, 'Step 0: 恢复牌组结构…')
   const deckIds = await mergeDeckTree(state.decks)
@@ -121,9 +122,10 @@ async function mergeBackup(
  */
 async function markOwnCards(): Promise<number> {
   const [highestId = 0] = await db.cards.reverse().limit(1).primaryKeys()
-  const mark = localStorage.getItem(OWN_CARDS_MARK_KEY) ?? String(highestId)
-  localStorage.setItem(OWN_CARDS_MARK_KEY, mark)
-  return Number(mark)
+  const earlierMark = readCachedJson(OWN_CARDS_MARK_KEY)
+  if (typeof earlierMark === 'number') return earlierMark
+  writeCachedJson(OWN_CARDS_MARK_KEY, highestId)
+  return highestId
 }
 
 async function restorePacks(
@@ -134,7 +136,8 @@ async function restorePacks(
   const names = [...files.keys()].filter((name) => name.endsWith('.apkg'))
   for (const [at, name] of names.entries()) {
     const pack = files.get(name)!
-    const decks = await importApkg(pack)
+    // A legacy restore keeps a pack without its bytes; its cards come back with the study state.
+    const decks = pack.size > 0 ? await importApkg(pack) : []
     const info = listed.find(({ filename }) => filename === name)
     const deckNames =
       Array.isArray(info?.deckNames) && info.deckNames.length > 0

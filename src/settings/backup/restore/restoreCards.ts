@@ -15,17 +15,17 @@ import {
   pickFields,
   REVLOG_FIELDS,
 } from '../backupFormat'
+import { matchCards, UNNAMED_DECK } from './matchCards'
 import { addInChunks, type IdMap, type ReportStep, writeInChunks } from './restoreSteps'
 
-/** The ways from a card of the backup to its id here. Only cards without a guid go by their front. */
+/** The ways from what a review says of its card to that card's id here. */
 interface CardIndex {
-  byGuid: Map<string, number>
-  byDeckId: Map<string, number>
-  byDeckName: Map<string, number>
   byOldId: Map<number, number>
+  byGuid: Map<string, number>
+  /** Only cards without a guid. */
+  byDeckName: Map<string, number>
 }
 
-const UNNAMED_DECK = '未命名牌组'
 const CARRIED_FIELDS = [...CARD_CONTENT_FIELDS, ...CARD_SCHEDULING_FIELDS]
 
 /** Puts the backup's state onto the cards that are here, and adds the others. */
@@ -36,38 +36,42 @@ export async function restoreCards(
   report: ReportStep,
 ) {
   const [cards, decks] = await Promise.all([db.cards.toArray(), db.decks.toArray()])
-  const cardsById = new Map(cards.map((card) => [card.id, card]))
   const decksByName = new Map(decks.map(({ id, name }) => [name, id]))
+  const matches = matchCards(entries, cards, decks, deckIds)
   const index = indexCards(cards, decks)
 
   report(72, '恢复卡片调度状态…')
   const updates: Card[] = []
   const additions: { entry: BackupCardEntry; card: NewRecord<Card> }[] = []
-  const addedFronts = new Set<string>()
+  const firstOldIds = new Map<string, number>()
+  const repeats: { oldId: number; firstOldId: number }[] = []
   for (const entry of entries) {
-    const id = findCard(entry, index, deckIds)
-    const match = id === undefined ? undefined : cardsById.get(id)
-    if (match) index.byOldId.set(entry.oldId, match.id)
-    if (match && match.id <= lastOwnCardId) {
-      updates.push({ ...match, ...pickFields(entry, CARRIED_FIELDS) })
-      continue
+    const { oldId, guid, front, back, createdAt } = entry
+    const match = matches.get(entry)
+    const isOwn = match !== undefined && match.id <= lastOwnCardId
+    const deckName = entry.deckName || UNNAMED_DECK
+    // A card that this restore took from a pack goes where the user had moved it, with their edits.
+    const deckId = isOwn
+      ? match.deckId
+      : (deckIds.get(entry.deckId) ??
+        decksByName.get(deckName) ??
+        (await addDeck(deckName, decksByName)))
+    const fields = {
+      ...pickFields(entry, CARRIED_FIELDS),
+      deckId,
+      front: isOwn ? match.front : (front ?? ''),
     }
 
-    const deckName = entry.deckName || UNNAMED_DECK
-    const deckId =
-      deckIds.get(entry.deckId) ??
-      decksByName.get(deckName) ??
-      (await addDeck(deckName, decksByName))
-    const fields = { ...pickFields(entry, CARRIED_FIELDS), deckId, front: entry.front ?? '' }
-    const frontKey = cardKeyOf(String(deckId), fields.front)
-    // A card that this restore took from a pack goes where the user had moved it, with their edits.
-    if (match) updates.push({ ...match, ...fields })
-    else if (entry.guid)
-      additions.push({ entry, card: { ...blankCard(), ...fields, guid: entry.guid } })
-    else if (!addedFronts.has(frontKey)) {
-      addedFronts.add(frontKey)
-      additions.push({ entry, card: { ...blankCard(), ...fields } })
-    }
+    // Deck and front alone make no repeat: another back is another sense of the word.
+    const content = guid ? undefined : JSON.stringify([deckId, front, back, createdAt])
+    const firstOldId = content === undefined ? undefined : firstOldIds.get(content)
+    if (content !== undefined && firstOldId === undefined) firstOldIds.set(content, oldId)
+
+    if (match) {
+      updates.push({ ...match, ...fields })
+      index.byOldId.set(oldId, match.id)
+    } else if (firstOldId !== undefined) repeats.push({ oldId, firstOldId })
+    else additions.push({ entry, card: { ...blankCard(), ...fields, ...(guid && { guid }) } })
   }
 
   await writeInChunks(
@@ -85,8 +89,10 @@ export async function restoreCards(
     addToIndex(index, { ...card, id: addedIds[at]! }, entry.deckName)
     index.byOldId.set(entry.oldId, addedIds[at]!)
   }
+  for (const { oldId, firstOldId } of repeats)
+    index.byOldId.set(oldId, index.byOldId.get(firstOldId)!)
 
-  const skippedCards = entries.length - updates.length - additions.length
+  const skippedCards = repeats.length
   return {
     index,
     counts: { updatedCards: updates.length, insertedCards: additions.length, skippedCards },
@@ -104,7 +110,7 @@ export async function restoreReviews(
   const present = new Set((await db.revlogs.toArray()).map(keyOf))
   const missing = entries.flatMap((entry) => {
     const { cardGuid, cardOldId = Number.NaN, cardKey = '' } = entry
-    const cardId = byGuid.get(cardGuid) ?? byOldId.get(cardOldId) ?? byDeckName.get(cardKey)
+    const cardId = byOldId.get(cardOldId) ?? byGuid.get(cardGuid) ?? byDeckName.get(cardKey)
     if (cardId === undefined) return []
     const log = { cardId, ...pickFields(entry, REVLOG_FIELDS) }
     return present.has(keyOf(log)) ? [] : [log]
@@ -117,33 +123,14 @@ export async function restoreReviews(
 
 function indexCards(cards: Card[], decks: Deck[]): CardIndex {
   const deckNames = new Map(decks.map(({ id, name }) => [id, name]))
-  const index: CardIndex = {
-    byGuid: new Map(),
-    byDeckId: new Map(),
-    byDeckName: new Map(),
-    byOldId: new Map(),
-  }
+  const index: CardIndex = { byOldId: new Map(), byGuid: new Map(), byDeckName: new Map() }
   for (const card of cards) addToIndex(index, card, deckNames.get(card.deckId))
   return index
 }
 
-function addToIndex(index: CardIndex, { id, guid, deckId, front }: Card, deckName?: string): void {
+function addToIndex(index: CardIndex, { id, guid, front }: Card, deckName?: string): void {
   if (guid) index.byGuid.set(guid, id)
-  else {
-    index.byDeckId.set(cardKeyOf(String(deckId), front), id)
-    index.byDeckName.set(cardKeyOf(deckName, front), id)
-  }
-}
-
-function findCard(entry: BackupCardEntry, index: CardIndex, deckIds: IdMap): number | undefined {
-  if (entry.guid) return index.byGuid.get(entry.guid)
-  const deckId = deckIds.get(entry.deckId)
-  // The name only stands in for an unknown deck: the day decks of all books share their names.
-  if (deckId !== undefined) return index.byDeckId.get(cardKeyOf(String(deckId), entry.front))
-  return (
-    index.byDeckName.get(cardKeyOf(entry.deckName, entry.front)) ??
-    index.byDeckName.get(cardKeyOf(entry.deckName || UNNAMED_DECK, entry.front))
-  )
+  else index.byDeckName.set(cardKeyOf(deckName, front), id)
 }
 
 async function addDeck(name: string, decksByName: Map<string, number>): Promise<number> {

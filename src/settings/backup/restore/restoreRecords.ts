@@ -1,5 +1,6 @@
 import type { Table } from 'dexie'
 import {
+  type ArticleJudgment,
   type DailyArticle,
   db,
   type NewRecord,
@@ -86,7 +87,10 @@ export async function restoreArticles(
     const cardId = translateId(oldCardId, cardIds)
     return cardId === undefined ? { ...judgment, noCard: 1 as const } : { ...judgment, cardId }
   })
-  await addMissing(db.articleJudgments, judgments, ['dateKey', 'lemma'])
+  const keyOf = ({ dateKey, lemma }: ArticleJudgment) => `${dateKey}::${lemma}`
+  const stored = new Set((await db.articleJudgments.toArray()).map(keyOf))
+  const missing = judgments.filter((judgment) => !stored.has(keyOf(judgment)))
+  await addInChunks(db.articleJudgments, missing.map(withoutId))
 }
 
 /** Resolves with each word's id here; words that count as the same one share it. */

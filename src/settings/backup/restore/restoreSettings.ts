@@ -1,4 +1,5 @@
-import { db, type SettingEntry } from '../../../db/database'
+import { db, type SettingEntry, setSetting } from '../../../db/database'
+import { CUSTOM_LINK_TYPES_KEY, getCustomLinkTypes } from '../../../db/words/linkTypes'
 import { setTheme, THEME_KEY } from '../../../platform/theme/themeStore'
 import { parseJson } from '../../../utils/json'
 import { BACKUP_META_KEY } from '../backupFolder'
@@ -10,6 +11,7 @@ const AUDIO_CACHE_SIZE_KEY = 'tts_sentence_cache_bytes'
 /** These describe the files of the device that wrote them, or hold its card ids. */
 const DEVICE_KEYS = new Set([
   'mdict_dicts',
+  'book_scan_cache',
   BACKUP_META_KEY,
   'overdue_redistributed',
   'hard_word_board_today',
@@ -20,8 +22,16 @@ const DAILY_SESSION_KEY = /^session_\d{4}-\d{2}-\d{2}$/
 
 export async function restoreSettings(rows: SettingEntry[], deckIds: IdMap): Promise<void> {
   const portable = rows.filter(({ key }) => !DEVICE_KEYS.has(key) && !DAILY_SESSION_KEY.test(key))
+  const ownLinkTypes = await getCustomLinkTypes()
   await db.settings.bulkPut(remapDeckIdSettings(portable, deckIds))
   await db.settings.delete(AUDIO_CACHE_SIZE_KEY)
+
+  // The device's links stay, so the types that the user made for them must stay too.
+  const restored = await getCustomLinkTypes()
+  const lost = ownLinkTypes.filter((own) => !restored.some(({ id }) => id === own.id))
+  if (lost.length === 0) return
+  const types = [...restored, ...lost].map((type, order) => ({ ...type, order }))
+  await setSetting(CUSTOM_LINK_TYPES_KEY, JSON.stringify(types))
 }
 
 export function restoreTheme(theme?: string): void {
