@@ -64,6 +64,14 @@ test('the classic keys take over from the bars with the panel still open', async
   await button(page, '返回翻页').click()
   await button(page, '上一页').click()
   await expect.poll(() => visibleLabels(page)).toContain('P1x40')
+
+  // The keys leave the focus in the book, yet Escape closes their panel.
+  await page.locator('.reader-engine iframe').focus()
+  await button(page, '打开控制面板').click()
+  await button(page, '主题').click()
+  await expect(sheet(page)).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(sheet(page)).toBeHidden()
 })
 
 test.describe('with a finger', () => {

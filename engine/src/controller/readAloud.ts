@@ -15,7 +15,7 @@ const JUMP_ATTEMPTS = 2
 
 /** Starts at the top of the visible page, and in the chapter that is being read whatever else is on screen. */
 export function ttsHere(): string {
-  const tts = initTts(shownChapters()[0])
+  const tts = initTts(chapterToStartIn())
   const { range, scrollTop } = page.view?.lastLocation ?? {}
   // Scrolled text is read some lines below the top of the screen, but where it begins nothing is above them.
   const isAtStart = scrollTop !== undefined && scrollTop <= 0
@@ -129,6 +129,14 @@ function spokenChapter(): RendererContent | undefined {
   const chapters = shownChapters()
   const spoken = chapters.find(({ doc }) => doc === page.view?.tts?.doc)
   return spoken && isStillHere?.() ? spoken : chapters[0]
+}
+
+/** Scrolled text that cannot go further up has short chapters in full view above the current one. */
+function chapterToStartIn(): RendererContent | undefined {
+  const chapters = shownChapters()
+  const renderer = page.view?.renderer
+  const isAtTop = renderer?.scrolled && Math.abs(renderer.start ?? 0) < 1
+  return (isAtTop ? chapters.toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0)) : chapters)[0]
 }
 
 /** Goes through the chapters in one direction until there is a text in one. */

@@ -97,14 +97,17 @@ function MenuKeys({ bottomPanel, bookmarks, ttsState, ...props }: ClassicBottomB
   )
 }
 
-/** A press with the mouse takes neither the focus nor the text selection from the page. */
+/** A key never keeps the focus, and a press with the mouse leaves the page's text selection alone. */
 function Key({ onPress, ...rest }: ComponentProps<'button'> & { onPress: () => void }) {
   return (
     <button
       type="button"
       className="classic-key classic-key-pop"
       onMouseDown={(event) => event.preventDefault()}
-      onClick={() => onPress()}
+      onClick={({ currentTarget }) => {
+        onPress()
+        currentTarget.blur()
+      }}
       {...rest}
     />
   )

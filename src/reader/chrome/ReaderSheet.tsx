@@ -46,6 +46,13 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
   useHeightMotion(panelRef, contentKey, SHEET_CONTENT_SWITCH_MS)
   useFormMotion(panelRef, variant, SHEET_FORM_CHANGE_MS)
 
+  // The classic keys leave the focus in the book's frame, from where Escape never reaches this window.
+  useEffect(() => {
+    if (open && document.activeElement instanceof HTMLIFrameElement) {
+      panelRef.current?.focus({ preventScroll: true })
+    }
+  }, [open])
+
   useEffect(() => {
     if (!open) return
     const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && onClose()
@@ -60,6 +67,7 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
         ref={panelRef}
         role="dialog"
         aria-label={props.label}
+        tabIndex={-1}
         className="reader-sheet"
         style={drag.offset ? { transform: `translateY(${drag.offset}px)`, transition: 'none' } : {}}
         {...(variant === 'drawer' && drag.handlers)}

@@ -4,7 +4,7 @@ import { TtsVoicePicker } from './TtsVoicePicker'
 import type { Listening } from './useListening'
 
 /** All that listening lays over the page: its panel, the voice sheet and the sign-in prompt. */
-export function ListenControls({ listening }: { listening: Listening }) {
+export function ListenControls({ listening, theme }: { listening: Listening; theme: string }) {
   const { loop, overlay, closeOverlay } = listening
   return (
     <>
@@ -23,6 +23,7 @@ export function ListenControls({ listening }: { listening: Listening }) {
       />
       <TtsVoicePicker
         open={overlay === 'voices'}
+        theme={theme}
         currentIndex={listening.voiceIndex}
         onPick={loop.setVoice}
         onClose={closeOverlay}

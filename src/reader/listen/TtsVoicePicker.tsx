@@ -6,12 +6,20 @@ import './ttsPanel.css'
 
 interface TtsVoicePickerProps {
   open: boolean
+  /** The page theme, whose paper the sheet takes. */
+  theme: string
   currentIndex: number
   onPick: (index: number) => void
   onClose: () => void
 }
 
-export function TtsVoicePicker({ open, currentIndex, onPick, onClose }: TtsVoicePickerProps) {
+export function TtsVoicePicker({
+  open,
+  theme,
+  currentIndex,
+  onPick,
+  onClose,
+}: TtsVoicePickerProps) {
   const header = (
     <header>
       <h2 className="sheet-title">选择音色</h2>
@@ -19,7 +27,14 @@ export function TtsVoicePicker({ open, currentIndex, onPick, onClose }: TtsVoice
     </header>
   )
   return (
-    <Sheet open={open} onClose={onClose} title="选择音色" header={header} className="tts-voices">
+    <Sheet
+      open={open}
+      onClose={onClose}
+      title="选择音色"
+      header={header}
+      className="tts-voices"
+      readerTheme={theme}
+    >
       <div data-tts-voice-sheet="">
         {CLOUD_TTS_VOICES.map(({ id, name }, index) => (
           <button

@@ -162,6 +162,8 @@ export class ListenLoop {
   }
 
   onSentence = ({ text, cfi, sectionIndex, sentenceIndex }: Events['onTtsSentence']): void => {
+    // An answer that a stop has overtaken would be taken for the first sentence of the next start.
+    if (!this.playback.isActive()) return
     if (!text) {
       this.#skipEmptySection(sectionIndex)
       return

@@ -166,7 +166,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
         lookupOpen={phase === 'lookup'}
         onBack={back.leave}
       />
-      <ListenControls listening={listening} />
+      <ListenControls listening={listening} theme={settings.theme} />
     </div>
   )
 }

@@ -41,6 +41,9 @@ export interface ReadingStats {
   bookRows: ReadingBookRow[]
   /** One for each hour of the day from midnight on, over all days. */
   hourlyBars: StatsBar[]
+  /** Both count the period's session rows, of which there is one per book and day. */
+  activeDays: number
+  sessionCount: number
 }
 
 type StatsPeriod = Pick<ReadingStats, 'timeRange' | 'offset'>
@@ -48,7 +51,7 @@ type StatsPeriod = Pick<ReadingStats, 'timeRange' | 'offset'>
 const YEARS_SHOWN = 7
 
 /** The chart of the hours begins in the morning. */
-export const HOUR_CHART_START = 6
+const HOUR_CHART_START = 6
 
 /** The figures of the periods looked at last; kept while no reading, place or book has changed. */
 const readingStatsCache = createKeyedPrefetchCache({
@@ -65,7 +68,7 @@ export function getReadingStats(timeRange: ReadingRange, offset: number): Promis
 }
 
 /** What is kept of a period, or null. */
-export function peekReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
+function peekReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
   return readingStatsCache.peek({ timeRange, offset })
 }
 
@@ -111,6 +114,8 @@ export async function computeReadingStats(
     dailyBars: dailyBars(timeRange, period, counted),
     bookRows: await bookRows(sessions),
     hourlyBars: Array.from({ length: 24 }, (_, hour) => barOf(String(hour), hourTimes)),
+    activeDays: counted.length,
+    sessionCount: counted.length,
   }
 }
 
@@ -164,13 +169,15 @@ async function bookRows(sessions: ReadingSession[]): Promise<ReadingBookRow[]> {
 
 /** Differs as soon as the figures may have changed. */
 async function readingStatsStamp(): Promise<string> {
-  const [sessions, books, places] = await Promise.all([
-    db.readingSessions.count(),
-    db.bookShelf.toCollection().primaryKeys(),
+  const [places, ...sizes] = await Promise.all([
     db.epubProgress.toArray(),
+    ...[db.readingSessions, db.readingHourly, db.bookShelf].flatMap((table) => [
+      table.count(),
+      table.toCollection().lastKey(),
+    ]),
   ])
   const progress = places.map(({ bookId, percentage }) => `${bookId}:${percentage}`)
-  return [dateKey(Date.now()), getReadingDataVersion(), sessions, books, progress].join('|')
+  return [dateKey(Date.now()), getReadingDataVersion(), progress, ...sizes].join('|')
 }
 
 function timesBy<Row extends { totalMs: number }, Key>(

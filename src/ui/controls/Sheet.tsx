@@ -23,6 +23,8 @@ interface SheetProps {
   /** Off while something above the sheet is to take the back button. */
   closeOnBack?: boolean
   className?: string
+  /** Over a book: makes the variables of that page theme available to the sheet's styles. */
+  readerTheme?: string
   children: ReactNode
 }
 
@@ -41,6 +43,7 @@ function SheetPanel({
   dragToClose = false,
   closeOnBack = true,
   className,
+  readerTheme,
   children,
 }: SheetProps & { leaving: boolean }) {
   const panelRef = useRef<HTMLDivElement>(null)
@@ -67,6 +70,7 @@ function SheetPanel({
         tabIndex={-1}
         className={classNames('sheet', className)}
         data-leaving={leavingMark}
+        data-reader-theme={readerTheme}
         data-dragging={drag.dragging ? '' : undefined}
         style={offset > 0 ? { transform: `translateY(${offset}px)` } : undefined}
         onClick={stopping()}

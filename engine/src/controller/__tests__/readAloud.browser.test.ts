@@ -74,6 +74,17 @@ test.each(['slide', 'scroll'] as const)(
   },
 )
 
+test('a scrolled book that fits on the screen is read from its top, wherever it was opened', async () => {
+  const chapters = ['One.', 'Two.', 'Three.'].map((text) => ({ title: '', body: `<p>${text}</p>` }))
+  const reader = await openInFrame(new Blob([buildEpub({ chapters })]), {
+    style: { pageTurnStyle: 'scroll' },
+    initialCfi: 'epubcfi(/6/6!/4/2/1:0)',
+  })
+  await expect.poll(() => reader.view().renderer.getContents()).toHaveLength(3)
+  expect(await say(reader, ['ttsHere'])).toBe('0/0: One.')
+  expect(await say(reader, ['ttsNextSentence'])).toBe('1/0: Two.')
+})
+
 test('after a stop, listening begins in the chapter that the reader has scrolled to', async () => {
   const chapters = ['One', 'Two'].map((title) => ({ title, body: BODIES[2]! }))
   const reader = await openInFrame(new Blob([buildEpub({ chapters })]), {

@@ -23,6 +23,7 @@ export function BookmarkList({ bookmarks, inViewIds, damagedIds, ...props }: Boo
     <section key={items[0]!.id}>
       <h3
         className="toc-chapter one-line"
+        lang={title ? 'en' : undefined}
         data-current-group={href === props.currentChapterHref ? '' : undefined}
       >
         {title || '未命名章节'}

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { errorMessage } from '../../../utils/errorMessage'
 import { deleteLocalModel, downloadLocalModel, type ModelDownloadProgress } from './localModels'
 import {
+  DEFAULT_LOCAL_TTS_SETTINGS,
   getLocalModelStatus,
   type LocalModelId,
   loadLocalTtsSettings,
@@ -11,7 +12,7 @@ import {
 } from './localTtsSettings'
 
 interface VoiceModels {
-  chosen?: LocalModelId
+  chosen: LocalModelId
   /** The chosen model, or the one that speaks while that is missing. */
   inUse?: LocalModelId
   /** Bytes of each installed model, in table order. */
@@ -61,13 +62,12 @@ export function useVoiceModels() {
 }
 
 async function readModels(): Promise<VoiceModels> {
-  const [settings, installed] = await Promise.all([
-    loadLocalTtsSettings().catch(() => undefined),
+  const [{ model: chosen }, installed] = await Promise.all([
+    loadLocalTtsSettings().catch(() => DEFAULT_LOCAL_TTS_SETTINGS),
     refreshLocalTtsAvailability(),
   ])
   const sizes = await Promise.all(
     installed.map(async (id) => [id, (await getLocalModelStatus(id)).sizeBytes] as const),
   )
-  const chosen = settings?.model
-  return { chosen, inUse: chosen && resolveInstalledModel(chosen), sizes: new Map(sizes) }
+  return { chosen, inUse: resolveInstalledModel(chosen), sizes: new Map(sizes) }
 }
