@@ -131,6 +131,19 @@ test('purging takes everything of the book but its cards, and nothing of others'
   expect(await getBook(other)).toBeDefined()
 })
 
+test.each([
+  ['purging', purgeBook],
+  ['emptying the trash', () => emptyTrash()],
+  ['the retention', () => runTrashRetention(Date.now() + 31 * day)],
+])('%s gets through books without saved words', async (_, purge) => {
+  for (const name of ['emma.epub', 'persuasion.epub']) {
+    const id = await saveEpub(new File(['text'], name), meta)
+    await trashBook(id)
+    await purge(id)
+  }
+  expect(await db.books.count()).toBe(0)
+})
+
 test('the trash empties itself only after the chosen time', async () => {
   const now = Date.now()
   const trashed = [now - 7 * day - 1, now - 7 * day, 0]
