@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { buildEpub } from '../fixtures/epub'
 import { pngImage } from '../fixtures/image'
 import { buildMobi } from '../fixtures/mobi'
+import { becomePhone } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
 
@@ -115,4 +116,16 @@ test('a large shelf renders the books near the viewport, down to the last', asyn
   await page.mouse.wheel(0, 100_000)
   await expect(shelfTile(page, 'Book 1')).toBeInViewport({ ratio: 1 })
   expect(await page.locator('.book-tile').count()).toBeLessThan(40)
+})
+
+test('a book that the app was started with lands on the shelf', async ({ context }) => {
+  const page = await context.newPage()
+  await becomePhone(page, { 'App.getInfo': { id: 'app', version: '2.4.0', build: '9999' } })
+  const base64Data = Buffer.from(buildEpub(SOURCE)).toString('base64')
+  await page.addInitScript((file) => Object.assign(window, { __nuvik_file_intent: file }), {
+    base64Data,
+    fileName: 'emma.epub',
+  })
+  await page.goto('/')
+  await expect(shelfTile(page, 'Emma')).toBeVisible()
 })

@@ -74,3 +74,16 @@ test('a shorter retention purges at the next visit; a renamed book is known by i
   await chooseFile(page, '恢复', file)
   await expect(page.getByText('《From the catalog》已恢复到书架')).toBeVisible()
 })
+
+test('an untitled book does not take another untitled file for its own', async ({ page }) => {
+  const own = epub('Unknown Title')
+  const chapters = [{ body: '<p>Another story altogether, and a longer one.</p>' }]
+  const other = buildEpub({ title: 'Unknown Title', author: 'Jane Austen', chapters })
+  await importBook(page, own, 'Unknown Title')
+  await trashBook(page, 'Unknown Title', { dropFile: true })
+  await page.goto('/#/settings/trash')
+  await chooseFile(page, '恢复', { name: 'other.epub', bytes: other })
+  await expect(page.getByText('选中的文件与这本书不匹配，已取消')).toBeVisible()
+  await chooseFile(page, '恢复', { ...own, name: 'renamed.epub' })
+  await expect(page.getByText('《Unknown Title》已恢复到书架')).toBeVisible()
+})

@@ -40,6 +40,7 @@ export function TxtResplitDialog({ open, book, onClose, onSaved }: TxtResplitDia
   const [foldStyle, setFoldStyle] = useState(txtFoldStyleOf(book))
   const [saving, setSaving] = useState<'running' | 'failed'>()
   const preview = useResplitPreview(open ? book : undefined, foldStyle)
+  if (!open && saving === 'failed') setSaving(undefined)
 
   async function save(): Promise<void> {
     setSaving('running')

@@ -71,7 +71,8 @@ export function useBookReport({ book, analysis: stored, progress }: BookDetailDa
 /** Null without a vocabulary test, undefined while loading. */
 function useKnownWords(table: CocaFrequencyTable | null): Set<string> | null | undefined {
   const estimate = useLiveStoreQuery(loadVocabEstimate, [], peekVocabEstimate())
-  const peeked = peekCachedKnownWords()
+  // Once only: each peek copies the set, and a new set has the coverage computed again.
+  const [peeked] = useState(peekCachedKnownWords)
   const known = useLiveStoreQuery(
     async () =>
       table && typeof estimate === 'number' ? getCachedKnownWords(estimate, table) : undefined,

@@ -7,7 +7,7 @@ export interface StoredCover {
   coverThumbnail: string
 }
 
-export const NO_COVER: StoredCover = { coverUrl: '', coverThumbnail: '' }
+const NO_COVER: StoredCover = { coverUrl: '', coverThumbnail: '' }
 
 const THUMBNAIL = { width: 180, height: 240, quality: 0.82 }
 
@@ -30,8 +30,8 @@ export async function makeCoverThumbnail(
   height: number,
 ): Promise<string> {
   const image = new Image()
-  image.src = await createInertAddress(picture, picture.type)
   try {
+    image.src = await createInertAddress(picture, picture.type)
     await image.decode()
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
     const context = canvas.getContext('2d')!

@@ -25,7 +25,7 @@ export async function readBookImportMetadata(
 }
 
 /** Opens the book as the reader does, so a file that passes here can be read there. */
-export async function readEpubMetadata(bytes: StoredBytes): Promise<BookImportMetadata> {
+async function readEpubMetadata(bytes: StoredBytes): Promise<BookImportMetadata> {
   const book = await openEpub(new Blob([bytes]))
   try {
     const { title, creator } = book.parsedMetadata

@@ -3,14 +3,8 @@ import { classNames } from '../../utils/classNames'
 import type { BookFileFormat } from '../import/bookFiles'
 import './scanBadge.css'
 
-const BOOK_FORMAT_LABELS = { epub: 'EPUB', txt: 'TXT', mobi: 'MOBI', pdf: 'PDF' } as const
-
-function bookFormatLabel(format?: BookFileFormat | null): string {
-  return format ? BOOK_FORMAT_LABELS[format] : '未知格式'
-}
-
-export function ScanFormatBadge({ format }: { format?: BookFileFormat | null }) {
-  return <span className="scan-badge scan-format">{bookFormatLabel(format)}</span>
+export function ScanFormatBadge({ format }: { format: BookFileFormat | undefined }) {
+  return <span className="scan-badge scan-format">{format?.toUpperCase() ?? '未知格式'}</span>
 }
 
 interface ScanBadgeProps {

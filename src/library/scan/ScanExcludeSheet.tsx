@@ -23,8 +23,14 @@ export function ScanExcludeSheet({ open, file, onExclude, onClose }: ScanExclude
         排除这本书
       </Button>
       {folder && (
-        <Button block onClick={() => exclude({ type: 'dir', value: folder })}>
-          <span className="one-line">排除「{lastPathSegment(folder)}」文件夹</span>
+        <Button
+          block
+          aria-label={`排除「${lastPathSegment(folder)}」文件夹`}
+          onClick={() => exclude({ type: 'dir', value: folder })}
+        >
+          <span className="scan-exclude-folder">
+            排除「<span className="one-line">{lastPathSegment(folder)}</span>」文件夹
+          </span>
         </Button>
       )}
       <Button block look="plain" onClick={onClose}>

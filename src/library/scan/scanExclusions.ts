@@ -75,14 +75,14 @@ export function lastPathSegment(path: string): string {
 }
 
 /** With plain slashes and without one at the start. */
-export function normalizeScanPath(path: string): string {
+function normalizeScanPath(path: string): string {
   return path.trim().replaceAll('\\', '/').replace(/^\/+/, '')
 }
 
-export function trimTrailingSlash(path: string): string {
+function trimTrailingSlash(path: string): string {
   return path.length > 1 ? path.replace(/\/+$/, '') : path
 }
 
-export function isUnderDir(path: string, dir: string): boolean {
+function isUnderDir(path: string, dir: string): boolean {
   return path.startsWith(`${dir}/`)
 }

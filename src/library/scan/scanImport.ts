@@ -19,6 +19,7 @@ const ACCESS_LOST = '「所有文件访问」权限已失效，导入已中断�
 /** The operations that select rows and import them. */
 export function createScanImport({ get, update }: ScanStore, pdf: PdfRecognition) {
   let cancelAsked = false
+  let isCountingPages = false
   const candidates = () => selectedRows(get().rows, get().selection)
 
   function toggleSelect(row: ScanRow): void {
@@ -35,6 +36,8 @@ export function createScanImport({ get, update }: ScanStore, pdf: PdfRecognition
   }
 
   async function startImport(): Promise<void> {
+    // Counting shows nothing, so the button is easily tapped again.
+    if (isCountingPages) return
     const pdfs = candidates().filter(({ file }) => bookFormatFromFileName(file.name) === 'pdf')
     const count = candidates().filter(({ status }) => status === 'inTrash').length
     if (pdfs.length > 0) await askAboutPdfs(pdfs, pdf)
@@ -46,6 +49,7 @@ export function createScanImport({ get, update }: ScanStore, pdf: PdfRecognition
     if (!getSession())
       return update({ error: { message: '请先登录后再导入 PDF', action: 'login' } })
     update({ question: undefined, error: undefined })
+    isCountingPages = true
     try {
       const files = new Map<string, File>()
       let pages = 0
@@ -57,6 +61,8 @@ export function createScanImport({ get, update }: ScanStore, pdf: PdfRecognition
       update({ question: { kind: 'pdf', pages, files } })
     } catch (error) {
       update({ error: { message: `PDF 预检失败，未提交任务：${errorMessage(error)}` } })
+    } finally {
+      isCountingPages = false
     }
   }
 

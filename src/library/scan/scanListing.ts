@@ -19,11 +19,14 @@ const ASK_PERMISSION = { phase: 'no-permission', question: { kind: 'permission' 
 
 /** The operations that fill the list: file access, the walk of the storage, exclusions. */
 export function createScanListing({ get, update }: ScanStore) {
-  /** With `signal` aborted no walk starts any more. */
+  let visit: AbortSignal | undefined
+
+  /** Opens a visit of the screen; once `signal` is aborted no walk starts by itself. */
   async function checkAccess(signal: AbortSignal): Promise<void> {
+    visit = signal
     try {
       const { granted } = await nativeBridge.localBookScan.checkAllFilesAccess()
-      if (granted) await load(signal)
+      if (granted) await load()
       else update(ASK_PERMISSION)
     } catch (error) {
       update({ phase: 'ready', error: { message: errorMessage(error) } })
@@ -41,11 +44,11 @@ export function createScanListing({ get, update }: ScanStore) {
     }
   }
 
-  async function load(signal?: AbortSignal): Promise<void> {
+  async function load(): Promise<void> {
     update({ exclusions: parseScanExclusions(await getSetting(EXCLUSIONS_KEY)) })
     const stored = parseBookScanCache(await getSetting(CACHE_KEY))
     if (stored) await applyScanResult(stored)
-    else if (!signal?.aborted) await rescan()
+    else if (!visit?.aborted) await rescan()
   }
 
   async function rescan(): Promise<void> {

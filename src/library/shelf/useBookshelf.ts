@@ -19,11 +19,10 @@ export function useBookshelf() {
   const today = useTodayKey()
   const todayReadingMs = useLiveStoreQuery(() => loadReadingMs(today), [today], undefined)
 
-  const newestId = books?.[0]?.id
   useEffect(() => {
-    if (newestId === undefined) return
-    return whenIdle(() => preloadBookData(newestId), PRELOAD_IDLE_TIMEOUT_MS)
-  }, [newestId])
+    const newest = books?.[0]
+    if (newest) return whenIdle(() => preloadBookData(newest.id), PRELOAD_IDLE_TIMEOUT_MS)
+  }, [books])
 
   const [activatingBookId, setActivatingBookId] = useState<number>()
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { type Book, type BookFormat, bookFormatOf } from '../../db/database'
-import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName } from '../import/bookFiles'
+import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName, UNKNOWN_TITLE } from '../import/bookFiles'
 import { readBookImportMetadata } from '../import/epubImport'
 import { isSameFile, restoreWithFile } from '../import/importBook'
 
@@ -39,7 +39,10 @@ export async function restoreTrashedBook(book: Book): Promise<RestoreOutcome> {
 async function isFileOfBook(file: File, book: Book): Promise<boolean> {
   const metadata = await readBookImportMetadata(bookFormatOf(book), file.name, file)
   // A download is stored under the catalog's title, which its file need not have.
-  return isSameFile(book, file) || isSameTitleAndAuthor(book, metadata)
+  if (isSameFile(book, file)) return true
+  // All untitled books share one title; the size still knows a file that was renamed.
+  if (book.title === UNKNOWN_TITLE && book.size !== file.size) return false
+  return isSameTitleAndAuthor(book, metadata)
 }
 
 function isSameTitleAndAuthor(a: Named, b: Named): boolean {

@@ -16,11 +16,16 @@ export function ExpandableTitle({ text }: { text: string }) {
     const box = boxRef.current
     if (!box || phase !== 'collapsed') return
     box.style.height = ''
-    const observer = new ResizeObserver(() =>
-      setLine({ height: box.clientHeight, overflows: box.scrollWidth - box.clientWidth > 1 }),
-    )
+    const measure = () =>
+      setLine({ height: box.clientHeight, overflows: box.scrollWidth - box.clientWidth > 1 })
+    const observer = new ResizeObserver(measure)
     observer.observe(box)
-    return () => observer.disconnect()
+    // A font that arrives late changes the width of the text, but not that of its box.
+    document.fonts.addEventListener('loadingdone', measure)
+    return () => {
+      observer.disconnect()
+      document.fonts.removeEventListener('loadingdone', measure)
+    }
   }, [phase])
 
   useLayoutEffect(() => {
