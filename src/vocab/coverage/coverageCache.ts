@@ -1,4 +1,4 @@
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/cachedJson'
 import { roundTo } from '../numbers'
 
 /** The catalogue's coverage as it was last computed, which spares the next visit the work. */
@@ -44,7 +44,7 @@ export function saveCoverageCache(cache: CoverageCache): void {
 }
 
 export function dropCoverageCache(): void {
-  writeCachedJson(STORAGE_KEY, null)
+  removeCachedJson(STORAGE_KEY)
 }
 
 function hasNumber([, value]: [string, unknown]): boolean {

@@ -9,7 +9,7 @@ import { announceBackupRestored } from '../../../db/restoreEvent'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
 import { invalidateAllPrefetchCaches } from '../../../platform/prefetch/keyedPrefetchCache'
-import { readCachedJson, writeCachedJson } from '../../../utils/cachedJson'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../../../utils/cachedJson'
 import { errorMessage } from '../../../utils/errorMessage'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
 import type { BackupMediaEntry, BackupPackageEntry, BackupState } from '../backupFormat'
@@ -46,7 +46,7 @@ export async function restoreBackup(
         const counts = await (backup.state
           ? mergeBackup(backup, backup.state, restoreTrashedIds, report)
           : restoreLegacyBackup(backup.zip, onProgress))
-        localStorage.removeItem(OWN_CARDS_MARK_KEY)
+        removeCachedJson(OWN_CARDS_MARK_KEY)
         return counts
       } finally {
         await refreshDerivedData(formerBookIds)
