@@ -48,6 +48,7 @@ test('an account is registered, gets a new password and is deleted', async ({ pa
 
   await button(page, '注销账号').click()
   await page.getByPlaceholder('输入当前密码确认').fill('second-secret')
+  await page.keyboard.press('Enter')
   await expect(button(page, '确认注销')).toBeDisabled()
   await button(page, '我已了解注销后数据不可恢复').click()
   await button(page, '确认注销').click()
@@ -70,7 +71,7 @@ test('a phone account takes a nickname and trades its number for an address', as
   await button(page, '昵称').click()
   await field(page, '昵称').fill(' 林一舟 ')
   await expect(page.getByText('3 / 20')).toBeVisible()
-  await button(page, '保存').click()
+  await field(page, '昵称').press('Enter')
   await expect(page.getByRole('heading', { name: '林一舟' })).toBeVisible()
 
   const unbindPhone = async () => {

@@ -30,6 +30,10 @@ test('after signing in, a word is explained once and its sentence is analysed', 
   for (const part of await panel.locator('[data-span], [data-label]').all()) {
     await expect(part).toBeInViewport({ ratio: 1 })
   }
+  await page.keyboard.press('Escape')
+  await expect(button(page, '语法')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(panel).toBeHidden()
 
   await page.route('**/v1/ai/**', (route) => route.abort())
   await page.reload()

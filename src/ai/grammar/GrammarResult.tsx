@@ -1,7 +1,7 @@
-import { type CSSProperties, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { GrammarSentenceView } from './GrammarSentenceView'
-import { grammarRoleColor } from './grammarRoles'
+import { grammarRoleTone } from './grammarRoles'
 import { buildGrammarSpans, spanKey } from './grammarSpans'
 import type { GrammarAnalysis, GrammarNode } from './grammarTree'
 import { trunkLines } from './trunkLines'
@@ -63,7 +63,7 @@ function BlockDetail({ block, onCollapse }: { block: GrammarNode; onCollapse: ()
   return (
     <div className="grammar-part">
       <div className="grammar-line">
-        <span className="badge grammar-tag" style={toneOf(block)}>
+        <span className="badge grammar-tag" style={grammarRoleTone(block.role)}>
           {block.label ?? block.role}
         </span>
         <span lang="en">{block.text}</span>
@@ -73,15 +73,11 @@ function BlockDetail({ block, onCollapse }: { block: GrammarNode; onCollapse: ()
       </div>
       <ul className="grammar-chips">
         {block.children.map((child) => (
-          <li key={spanKey(child)} style={toneOf(child)}>
+          <li key={spanKey(child)} style={grammarRoleTone(child.role)}>
             <b>{child.role}</b> <span lang="en">{child.text}</span>
           </li>
         ))}
       </ul>
     </div>
   )
-}
-
-function toneOf({ role }: GrammarNode) {
-  return { '--tone': grammarRoleColor(role) } as CSSProperties
 }

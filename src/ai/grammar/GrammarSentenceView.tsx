@@ -1,4 +1,5 @@
-import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { grammarRoleTone } from './grammarRoles'
 import { type GrammarSpan, segmentTextBySpans } from './grammarSpans'
 import { layOutRoleLabels } from './roleLabelLayout'
 import './grammarSentenceView.css'
@@ -51,7 +52,7 @@ export function GrammarSentenceView({
               data-role={span.role}
               data-low={span.low}
               data-atomic={span.atomic}
-              style={toneOf(span)}
+              style={grammarRoleTone(span.role)}
               {...(expandableKeys.has(span.blockKey) &&
                 asToggle(span, span.blockKey === expandedKey, () => onToggleBlock(span.blockKey)))}
             >
@@ -68,7 +69,7 @@ export function GrammarSentenceView({
               key={span.key}
               className="grammar-label"
               data-label={span.key}
-              style={toneOf(span)}
+              style={grammarRoleTone(span.role)}
             >
               {span.role}
               {span.label && span.label !== span.role && <small>{span.label}</small>}
@@ -94,10 +95,6 @@ function asToggle({ text, role }: GrammarSpan, isExpanded: boolean, toggle: () =
       toggle()
     },
   }
-}
-
-function toneOf({ color }: GrammarSpan) {
-  return { '--tone': color } as CSSProperties
 }
 
 /** Labels take no room in the text, so moving them never starts another layout. */

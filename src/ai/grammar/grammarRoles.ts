@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import type { GrammarNode, GrammarRole } from './grammarTree'
 
 /** The other roles modify these. */
@@ -21,8 +22,9 @@ const ROLE_COLOR_NAMES: Record<GrammarRole, string> = {
   插入语: 'parenthetical',
 }
 
-export function grammarRoleColor(role: GrammarRole | null): string {
-  return `var(--grammar-${ROLE_COLOR_NAMES[role ?? '插入语']})`
+/** The style that gives an element its role's colour as `--tone`. */
+export function grammarRoleTone(role: GrammarRole | null): CSSProperties {
+  return { '--tone': `var(--grammar-${ROLE_COLOR_NAMES[role ?? '插入语']})` } as CSSProperties
 }
 
 export function hasSubjectAndPredicate({ children }: GrammarNode): boolean {

@@ -1,5 +1,5 @@
 import { countWords } from '../parse/selectionKind'
-import { coreRoleChildren, grammarRoleColor } from './grammarRoles'
+import { coreRoleChildren } from './grammarRoles'
 import type { GrammarNode, GrammarRole } from './grammarTree'
 
 /** One shaded stretch of the sentence. */
@@ -10,7 +10,6 @@ export interface GrammarSpan {
   text: string
   role: GrammarRole
   label: string | null
-  color: string
   /** The model was unsure of it. */
   low: boolean
   /** Short enough to be kept on one line. */
@@ -77,7 +76,6 @@ function spanPiece(
     text,
     role,
     label,
-    color: grammarRoleColor(role),
     low: confidence <= 0.5,
     atomic: countWords(text) <= ATOMIC_SPAN_MAX_WORDS,
     blockKey,

@@ -88,6 +88,10 @@ export function saveSentenceTranslation(sentence: string, text: string, owner: s
   translations.save()
 }
 
+export function deleteSentenceTranslation(sentence: string): void {
+  if (translations.entries.delete(collapseSpaces(sentence))) translations.save()
+}
+
 function analysisKey({ word, sentence, legsKey }: AiParseCacheKey): string {
   return [word.toLowerCase(), sentence.trim(), ...(legsKey ? [legsKey] : [])].join('\0')
 }

@@ -2,7 +2,6 @@ import { useCallback, useEffectEvent, useLayoutEffect, useRef, useState } from '
 import type { ContextSnapshot } from '../../utils/contextSnapshot'
 import { useStore } from '../../utils/useStore'
 import { isAiEnabled, normalizeAiSections } from '../aiService'
-import { deleteAiParseCache } from './aiCaches'
 import { isMultiWord } from './selectionKind'
 import { createWordAnalysis, type WordAnalysisState, type WordLookup } from './wordAnalysis'
 
@@ -41,8 +40,7 @@ export function useAiWordAnalysis(input: AiWordAnalysisInput): AiWordAnalysis {
     if (canRequest) analysis.request(lookup)
   }
   const retry = () => {
-    deleteAiParseCache(lookup.cacheKey)
-    request()
+    if (canRequest) analysis.retry(lookup)
   }
   const reset = useCallback(() => {
     lastAutoKey.current = null

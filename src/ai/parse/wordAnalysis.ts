@@ -10,6 +10,8 @@ import {
 import {
   type AiParseCacheKey,
   currentAiCacheOwner,
+  deleteAiParseCache,
+  deleteSentenceTranslation,
   getAiParseCache,
   getSentenceTranslation,
   putAiParseCache,
@@ -48,6 +50,8 @@ export interface WordAnalysisState {
 export interface WordAnalysis {
   state: Store<WordAnalysisState>
   request: (lookup: WordLookup) => Promise<void>
+  /** Drops the cached answer and asks again. */
+  retry: (lookup: WordLookup) => Promise<void>
   /** Forgets everything and cancels the running request. */
   reset: () => void
 }
@@ -103,12 +107,19 @@ export function createWordAnalysis(): WordAnalysis {
     }
   }
 
+  function retry(lookup: WordLookup): Promise<void> {
+    deleteAiParseCache(lookup.cacheKey)
+    // A phrase's translation is its whole answer; a sentence's is shared with other lookups and stays.
+    if (lookup.request.mode === 'phrase') deleteSentenceTranslation(lookup.cacheKey.sentence)
+    return request(lookup)
+  }
+
   function reset(): void {
     running?.abort()
     state.set(IDLE)
   }
 
-  return { state, request, reset }
+  return { state, request, retry, reset }
 }
 
 /** Caches an answer that has AI content, and counts one without as a failure. */

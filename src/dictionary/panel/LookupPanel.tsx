@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useModalFocus } from '../../ui/controls/modalFocus'
 import { deriveAiDisplay } from './ai/aiDisplay'
 import { GrammarColumn } from './GrammarColumn'
 import { HandleHoleOverlay } from './HandleHoleOverlay'
@@ -45,6 +46,12 @@ function OpenPanel(lookup: LookupPanelProps) {
   const chooseTab = (tab: LookupTab | null) => setChosen({ selectionNonce, tab })
   const shownGrammar = activeTab === 'grammar' ? grammar : null
 
+  const close = () => lookup.onClose?.()
+  const leaveGrammar = shownGrammar ? () => chooseTab(null) : undefined
+  // The tap left the focus in the book's frame, from where no key would reach the panel.
+  const panelRef = useRef<HTMLElement>(null)
+  const onKeyDown = useModalFocus(panelRef, true, leaveGrammar ?? close)
+
   const senses = flattenSensesWithExamples(lookup.posGroups, lookup.entry?.x)
   const ai = deriveAiDisplay(lookup, senses[0]?.text)
 
@@ -55,9 +62,12 @@ function OpenPanel(lookup: LookupPanelProps) {
         position="absolute"
         zIndex={25}
         enabled={entered}
-        onClick={() => lookup.onClose?.()}
+        onClick={close}
       />
       <section
+        ref={panelRef}
+        tabIndex={-1}
+        onKeyDown={onKeyDown}
         className="lookup-panel"
         aria-label="查词"
         data-entered={entered}
@@ -70,11 +80,7 @@ function OpenPanel(lookup: LookupPanelProps) {
         }
       >
         <div ref={headRef}>
-          <LookupHead
-            lookup={lookup}
-            ai={ai}
-            onBack={shownGrammar ? () => chooseTab(null) : undefined}
-          />
+          <LookupHead lookup={lookup} ai={ai} onBack={leaveGrammar} />
         </div>
         <div className="lookup-body">
           <div ref={contentRef} className="lookup-content">

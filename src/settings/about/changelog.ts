@@ -1,5 +1,6 @@
 import type { BuildChannel } from '../../platform/updates/buildChannel'
 import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
+import { isRecord, textOrEmpty } from '../../utils/json'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 
 export interface ChangelogNote {
@@ -31,12 +32,12 @@ export function parseChangelogEntries(value: unknown): ChangelogEntry[] {
   return recordsIn(value).flatMap(({ channel, versionName, versionCode, publishedAt, notes }) => {
     if (typeof versionName !== 'string' || !versionName) return []
     return {
-      channel: textOf(channel),
+      channel: textOrEmpty(channel),
       versionName,
       versionCode: typeof versionCode === 'number' ? versionCode : 0,
       publishedAt: typeof publishedAt === 'string' ? publishedAt : undefined,
       notes: recordsIn(notes)
-        .map(({ type, text }) => ({ type: textOf(type), text: textOf(text) }))
+        .map(({ type, text }) => ({ type: textOrEmpty(type), text: textOrEmpty(text) }))
         .filter(({ text }) => text),
     }
   })
@@ -102,11 +103,7 @@ export function visibleEntryIndex(cardTops: number[], line: number, atEnd: boole
 }
 
 function recordsIn(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter((item) => typeof item === 'object' && item) : []
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
+  return Array.isArray(value) ? value.filter(isRecord) : []
 }
 
 function parseDate(text: string | undefined): Date | null {

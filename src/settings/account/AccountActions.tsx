@@ -3,6 +3,7 @@ import { useAuth } from '../../platform/account/AuthProvider'
 import type { DeletionProof } from '../../platform/account/accountApi'
 import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
+import { DialogForm } from './DialogForm'
 import { CodeField, ErrorLine, Field, TickLine } from './fields'
 import { showAccountToast, useAccountForm, useCodeSender } from './useAccountForm'
 
@@ -26,6 +27,7 @@ export function AccountActions({
   const [acknowledged, setAcknowledged] = useState(false)
   const signingOut = useRef(false)
   const { password, code } = form.values
+  const canDelete = !form.busy && acknowledged && (hasPassword ? password : code) !== ''
 
   const signOut = async () => {
     if (signingOut.current) return
@@ -64,11 +66,11 @@ export function AccountActions({
         title="注销账号"
         message={`注销后账号数据不可恢复，所有设备将退出登录，${hasPassword ? '邮箱' : '该手机号'}可重新注册。`}
         confirmLabel={form.busy ? '注销中…' : '确认注销'}
-        confirmDisabled={form.busy || !acknowledged || !(hasPassword ? password : code)}
+        confirmDisabled={!canDelete}
         onConfirm={deleteAccount}
         onCancel={() => !form.busy && setDialogOpen(false)}
       >
-        <div className="account-form account-dialog">
+        <DialogForm disabled={!canDelete} onSubmit={deleteAccount}>
           {hasPassword ? (
             <Field
               {...form.bind('password')}
@@ -93,7 +95,7 @@ export function AccountActions({
             onChange={setAcknowledged}
           />
           <ErrorLine error={form.error} />
-        </div>
+        </DialogForm>
       </ConfirmDialog>
     </>
   )

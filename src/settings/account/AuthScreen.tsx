@@ -25,7 +25,7 @@ export function AuthScreen({ corner, title, intro, onSubmit, children }: AuthScr
           }}
         >
           <div className="account-welcome">
-            <img src="/icon-512.png" alt="" width={64} height={64} />
+            <img src="/pwa-512.png" alt="" width={64} height={64} />
             <h1 className="t-title">{title}</h1>
             <p className="t-sub muted">{intro}</p>
           </div>

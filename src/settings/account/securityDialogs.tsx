@@ -8,6 +8,7 @@ import {
 } from '../../platform/account/accountRules'
 import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
 import { checkCode, checkEmail, checkNewPassword, checkPhone } from './accountInput'
+import { DialogForm } from './DialogForm'
 import { CodeField, EmailField, ErrorLine, Field, PhoneField } from './fields'
 import { type AccountForm, showAccountToast, useAccountForm, useCodeSender } from './useAccountForm'
 
@@ -187,10 +188,10 @@ function RequestDialog(props: RequestDialogProps) {
       onConfirm={confirm}
       onCancel={() => !form.busy && onClose()}
     >
-      <div className="account-form account-dialog">
+      <DialogForm disabled={form.busy} onSubmit={confirm}>
         {props.children}
         <ErrorLine error={form.error} />
-      </div>
+      </DialogForm>
     </ConfirmDialog>
   )
 }

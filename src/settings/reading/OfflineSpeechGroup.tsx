@@ -14,6 +14,7 @@ import {
 import { playAudioUrl } from '../../reader/listen/speech/audioPlayer'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { useToast } from '../../ui/controls/useToast'
+import { errorMessage } from '../../utils/errorMessage'
 import { SwitchRow } from '../SwitchRow'
 import { useLoaded } from '../useLoaded'
 import { PickerRow } from './PickerRow'
@@ -90,7 +91,7 @@ function SelfTestRow({ voice }: { voice: number }) {
       report('ok', 3000, `完成：${await playAudioUrl(url)}`)
     } catch (error) {
       const code = error instanceof LocalTtsError ? error.code : 'ERROR'
-      const message = error instanceof Error ? error.message : String(error)
+      const message = errorMessage(error)
       console.warn('[LocalTts selftest] failed', code, message)
       report('error', 8000, `失败：${code} · ${message.slice(0, 80)}`)
     } finally {

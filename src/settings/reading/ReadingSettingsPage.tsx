@@ -42,7 +42,7 @@ export function ReadingSettingsPage() {
             </SettingsGroup>
             <DictionaryGroup />
             {isNative && <OfflineSpeechGroup initial={stored.speech} />}
-            <p className="settings-footnote">
+            <p className="group-note">
               字号、行距、阅读主题在阅读器内点 Aa 调整。
               {isNative && ' 离线语音首次使用需下载模型。'}
             </p>

@@ -76,6 +76,19 @@ test('an answer streams in, outlives a restart, and its translation serves the n
   expect(askedLegs).toEqual([['word', 'translate'], ['word']])
 })
 
+test('regenerating a phrase asks for its translation again', async () => {
+  const { request, ...lookup } = lookupOf('the bank')
+  const phrase: WordLookup = {
+    ...lookup,
+    request: { ...request, mode: 'phrase', legs: ['translate'] },
+  }
+  send.mockResolvedValueOnce(streamOf(event('done', { sentenceTranslation: '银行' })))
+  send.mockResolvedValueOnce(streamOf(event('done', { sentenceTranslation: '河岸' })))
+  await analysis.request(phrase)
+  await analysis.retry(phrase)
+  expect(analysis.state.get().result?.sentenceTranslation).toBe('河岸')
+})
+
 test.each([
   ['a cut stream', SENSE_SO_FAR, '指河', 'AI 返回内容格式异常'],
   [

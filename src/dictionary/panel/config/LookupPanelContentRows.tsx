@@ -1,5 +1,5 @@
-import { SettingsGroup, SettingsRow } from '../../../ui/controls/SettingsRow'
-import { ToggleSwitch } from '../../../ui/controls/ToggleSwitch'
+import { SwitchRow } from '../../../settings/SwitchRow'
+import { SettingsGroup } from '../../../ui/controls/SettingsRow'
 import type { LookupPanelConfig } from './lookupPanelConfig'
 
 interface LookupPanelContentRowsProps {
@@ -19,17 +19,12 @@ export function LookupPanelContentRows({ config, onChange }: LookupPanelContentR
     <>
       <SettingsGroup label="面板内容">
         {SWITCHES.map(({ field, title, sub }) => (
-          <SettingsRow
+          <SwitchRow
             key={field}
             title={title}
             sub={sub}
-            control={
-              <ToggleSwitch
-                label={title}
-                checked={config[field]}
-                onChange={(on) => onChange({ ...config, [field]: on })}
-              />
-            }
+            checked={config[field]}
+            onChange={(on) => onChange({ ...config, [field]: on })}
           />
         ))}
       </SettingsGroup>

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useHardwareBack } from '../../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../../platform/navigation/routeStore'
 import { ROUTES } from '../../../platform/navigation/routes'
-import { SubPageHeader } from '../../../ui/controls/PageHeader'
+import { SettingsPage } from '../../../settings/SettingsPage'
+import { useLoaded } from '../../../settings/useLoaded'
 import { ResetButton } from '../../../ui/controls/ResetButton'
+import { SkeletonGate } from '../../../ui/skeletons/SkeletonGate'
 import { SettingsPageSkeleton } from '../../../ui/skeletons/settings'
 import { LookupPanelContentRows } from './LookupPanelContentRows'
 import {
@@ -13,40 +14,36 @@ import {
   normalizeLookupPanelConfig,
   saveLookupPanelConfig,
 } from './lookupPanelConfig'
-import './lookupPanelSettingsPage.css'
 
 export function LookupPanelSettingsPage() {
-  const [config, setConfig] = useState<LookupPanelConfig>()
+  const [config, setConfig] = useLoaded(loadConfigOrDefault)
   const [resetArmed, setResetArmed] = useState(false)
   useHardwareBack(ROUTES.settingsReading)
-  useEffect(() => {
-    loadLookupPanelConfig().then(setConfig, () => setConfig(DEFAULT_LOOKUP_PANEL_CONFIG))
-  }, [])
 
   const change = (next: LookupPanelConfig) => {
     setConfig(normalizeLookupPanelConfig(next))
-    saveLookupPanelConfig(next)
+    saveLookupPanelConfig(next).catch((error) => console.error('[settings]', error))
   }
 
   return (
-    <div className="page">
-      <SubPageHeader
-        title="面板内容"
-        onBack={() => navigateTo(ROUTES.settingsReading, { replace: true })}
-      />
-      {config ? (
-        <main className="page-body column panel-settings">
-          <LookupPanelContentRows config={config} onChange={change} />
-          <ResetButton
-            armed={resetArmed}
-            warning="会重置本页面板配置"
-            onArmedChange={setResetArmed}
-            onReset={() => change(DEFAULT_LOOKUP_PANEL_CONFIG)}
-          />
-        </main>
-      ) : (
-        <SettingsPageSkeleton rows={4} />
-      )}
-    </div>
+    <SettingsPage title="面板内容" back={ROUTES.settingsReading}>
+      <SkeletonGate route ready={config !== null} skeleton={<SettingsPageSkeleton rows={4} />}>
+        {config && (
+          <>
+            <LookupPanelContentRows config={config} onChange={change} />
+            <ResetButton
+              armed={resetArmed}
+              warning="会重置本页面板配置"
+              onArmedChange={setResetArmed}
+              onReset={() => change(DEFAULT_LOOKUP_PANEL_CONFIG)}
+            />
+          </>
+        )}
+      </SkeletonGate>
+    </SettingsPage>
   )
+}
+
+function loadConfigOrDefault(): Promise<LookupPanelConfig> {
+  return loadLookupPanelConfig().catch(() => DEFAULT_LOOKUP_PANEL_CONFIG)
 }
