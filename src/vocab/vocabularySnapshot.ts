@@ -36,7 +36,7 @@ export async function getCachedVocabularySnapshot(
   baselineRank: number,
   table: CocaFrequencyTable,
 ): Promise<VocabularySnapshot> {
-  const key = [baselineRank, ...(await collectVocabularyCounts())].join('|')
+  const key = await getVocabularyStamp(baselineRank)
   return cached?.key === key ? cached.snapshot : rebuild(key, baselineRank, table)
 }
 

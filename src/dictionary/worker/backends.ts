@@ -6,6 +6,7 @@ import { type DictionaryQueries, prepareQueries } from './queries'
 
 const POOL_DIRECTORY = '/nuvik-dict'
 const STORED_FILE = 'dict.db'
+const PAGE_CACHE_KIB = 8192
 
 /** Kept for another attempt after a failed one: the engine knows a file layer's name only once. */
 let registeredPool: DictOpfsPool | undefined
@@ -98,6 +99,8 @@ function prepareOrClose(database: SqliteDatabase, options?: { allowMissingTables
   try {
     // Nobody else writes the file; without this, every statement would read its header again.
     database.query('PRAGMA locking_mode = EXCLUSIVE')
+    // The default of 2 MB is less than the headword index, which every book's analysis walks.
+    database.query(`PRAGMA cache_size = -${PAGE_CACHE_KIB}`)
     return prepareQueries(database, options)
   } catch (error) {
     database.close()

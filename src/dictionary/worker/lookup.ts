@@ -29,17 +29,23 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
   return { entry: primary?.entry ?? null, allEntries, pronByHeadword }
 }
 
-/** The token itself when it is a headword, else its first lemma candidate that is one. */
-export function headwordLemma(queries: DictionaryQueries, token: string): string | null {
-  const form = token.trim().toLowerCase()
-  if (queries.hasHeadword(form)) return form
-  return lemmaCandidates(form).find((lemma) => lemma !== form && queries.hasHeadword(lemma)) ?? null
+/** For each token, itself when it is a headword, else its first lemma candidate that is one. */
+export function headwordLemmas(queries: DictionaryQueries, tokens: string[]): (string | null)[] {
+  const forms = tokens.map((token) => token.trim().toLowerCase())
+  const candidatesByForm = new Map(
+    Array.from(queries.missingHeadwords(forms), (form) => [form, lemmaCandidates(form)]),
+  )
+  const missing = queries.missingHeadwords([...candidatesByForm.values()].flat())
+  return forms.map((form) => {
+    const candidates = candidatesByForm.get(form)
+    return candidates ? (candidates.find((lemma) => !missing.has(lemma)) ?? null) : form
+  })
 }
 
 /** The distinct headwords of a text, in the order of their first occurrence. */
 export function sectionLemmas(queries: DictionaryQueries, text: string): string[] {
   const tokens = new Set(text.match(/[A-Za-z][A-Za-z'-]+/g))
-  const lemmas = [...tokens].map((token) => headwordLemma(queries, token))
+  const lemmas = headwordLemmas(queries, [...tokens])
   return [...new Set(lemmas.filter((lemma) => lemma !== null))]
 }
 

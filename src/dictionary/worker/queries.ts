@@ -5,7 +5,8 @@ import type { DictEntry, ZhCandidate } from './protocol'
 /** Everything the worker asks of the dictionary's database. Words are given in lower case. */
 export interface DictionaryQueries {
   entryOf: (word: string) => DictEntry | null
-  hasHeadword: (word: string) => boolean
+  /** Those of the words that are not headwords; one statement, however many they are. */
+  missingHeadwords: (words: string[]) => Set<string>
   rankOf: (word: string) => number
   pronunciationOf: (word: string) => string | undefined
   /** The first plain headwords (a to z and hyphens) that begin with the prefix. */
@@ -41,7 +42,9 @@ export function prepareQueries(
     }
   }
   const entry = database.prepare('SELECT p, t, d, pos, x FROM entries WHERE word = ? LIMIT 1')
-  const exists = database.prepare('SELECT 1 FROM entries WHERE word = ? LIMIT 1')
+  const missing = database.prepare(
+    'SELECT value FROM json_each(?) WHERE NOT EXISTS (SELECT 1 FROM entries WHERE word = value)',
+  )
   const completions = database.prepare(
     `SELECT word, pos, t FROM entries WHERE ${PLAIN_WORD_IN_RANGE} LIMIT 8`,
   )
@@ -60,7 +63,8 @@ export function prepareQueries(
       const [row] = entry.all(word)
       return row ? toDictEntry(row) : null
     },
-    hasHeadword: (word) => exists.all(word).length > 0,
+    missingHeadwords: (words) =>
+      new Set(missing.all(JSON.stringify(words)).map(([word]) => toText(word))),
     rankOf: (word) => toRank(rank?.all(word)[0]?.[0]),
     pronunciationOf: (word) => toText(pronunciation?.all(word)[0]?.[0]).trim() || undefined,
     completionsOf: (prefix) => toCandidates(completions.all(...prefixRange(prefix))),

@@ -1,4 +1,4 @@
-import { headwordLemma, lookupEntries, sectionLemmas } from './lookup'
+import { headwordLemmas, lookupEntries, sectionLemmas } from './lookup'
 import type { PhraseIndex } from './phraseIndex'
 import { findPhrases } from './phraseMatching'
 import {
@@ -57,7 +57,11 @@ export function createRequestHandler({ openDictionary, loadPhraseIndex }: Source
     const queries = await whenOpen()
     switch (request.type) {
       case 'batchLemma':
-        return { lemmas: request.tokens.map((token) => queries && headwordLemma(queries, token)) }
+        return {
+          lemmas: queries
+            ? headwordLemmas(queries, request.tokens)
+            : request.tokens.map(() => null),
+        }
       case 'lemmatizeSection':
         return queries && { lemmas: sectionLemmas(queries, request.text) }
       case 'suggest':

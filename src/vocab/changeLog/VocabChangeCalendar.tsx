@@ -43,7 +43,7 @@ export function VocabChangeCalendar({
   const [month, setMonth] = useState(() => monthOf(Date.now()))
   const [expanded, setExpanded] = useState(false)
   const cells = expanded ? buildMonthGrid(month.year, month.month) : week
-  const changes = useDailyChanges(cells)
+  const changes = useDailyChanges(expanded ? cells.filter(({ inMonth }) => inMonth) : cells)
   const swipe = useMonthSwipe((months) => setMonth(shiftMonth(month, months)))
   if (batchCount === 0) return null
 

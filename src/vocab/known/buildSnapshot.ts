@@ -1,6 +1,7 @@
 import { db, getSpotCheckJudgments } from '../../db/database'
 import { detectAndWriteChanges } from '../changeLog/vocabChangeLogWriter'
 import type { CocaFrequencyTable } from '../cocaFrequency'
+import { readVocabTestLatest } from '../vocabTestRecord'
 import { readingPenaltyWords, readingRecognitionCounts } from './readingEvidence'
 import {
   applyReadingPenalty,
@@ -16,18 +17,21 @@ export async function buildVocabularySnapshot(
   baselineRank: number,
   table: CocaFrequencyTable,
 ): Promise<VocabularySnapshot> {
-  const [cards, revlogs, saved, readingCounts, judgments] = await Promise.all([
+  const [cards, revlogs, saved, readingCounts, judgments, test] = await Promise.all([
     db.cards.toArray(),
     db.revlogs.toArray(),
     readingPenaltyWords(table),
     readingRecognitionCounts(table),
     getSpotCheckJudgments(),
+    readVocabTestLatest(),
   ])
   const baseline = baselineWordSet(table, baselineRank)
   let snapshot = calibrateVocabulary({ cards, revlogs, cocaData: table, baselineRank })
   snapshot = applyReadingPenalty(snapshot, saved)
   snapshot = applyReadingRecognition(snapshot, readingCounts, saved, baseline)
   snapshot = applySpotCheckEvidence(snapshot, judgments)
+  // A screen that still holds the estimate of an earlier test must not take the log back to it.
+  if (test && test.estimateSize !== baselineRank) return snapshot
   detectAndWriteChanges(snapshot.wordStatuses, snapshot.totalKnown, table, cards, revlogs).catch(
     (error) => console.error('[vocabChangeLog] diff write failed:', error),
   )

@@ -21,7 +21,7 @@ export function VocabGrowthChart({ months }: { months: MonthlyGrowth[] }) {
   }))
   const line = points.map(({ x, y }) => `${x},${y}`).join(' ')
   const gridValues = new Set([0, 1, 2, 3].map((step) => min + Math.round((range / 3) * step)))
-  const labelStep = Math.max(1, Math.ceil(shown.length / 3) - 1)
+  const labelStep = monthsPerLabel(shown.length)
 
   return (
     <>
@@ -61,6 +61,11 @@ export function VocabGrowthChart({ months }: { months: MonthlyGrowth[] }) {
       </ul>
     </>
   )
+}
+
+function monthsPerLabel(monthCount: number): number {
+  if (monthCount <= 6) return 1
+  return monthCount <= 9 ? 2 : 3
 }
 
 function monthNumber(month: string): string {

@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { tableOf } from '../../../../tests/fixtures/frequencyTable'
 import { db, getSetting, setSetting } from '../../../db/database'
 import { KNOWN_STATUSES, type WordStatus } from '../../known/wordStatus'
+import { getCachedVocabularySnapshot } from '../../vocabularySnapshot'
 import { detectAndWriteChanges, writeMleChangeBatch } from '../vocabChangeLogWriter'
+import { changeLogSettled } from '../writeQueue'
 
 const WORDS = ['cat', 'dog', 'eel', 'fox']
 const table = tableOf({ cat: 1, dog: 2, eel: 3, fox: 4 })
@@ -90,4 +92,12 @@ test.each([
   const meta = `{"from":${oldSize},"to":3}`
   expect(await db.vocabChangeLog.toArray()).toMatchObject([{ totalAfter, meta }])
   expect(await getSetting('vocab_snapshot_total')).toBe(String(totalAfter))
+})
+
+test("a snapshot for an earlier test's estimate leaves the log alone", async () => {
+  await setSetting('vocab_test_latest', '{"estimateSize":3}')
+  await getCachedVocabularySnapshot(3, table)
+  await getCachedVocabularySnapshot(1, table)
+  await changeLogSettled()
+  expect(await getSetting('vocab_snapshot_total')).toBe('3')
 })
