@@ -2,7 +2,7 @@ import { JSDOM } from 'jsdom'
 import { EPUB } from '../../engine/src/epub'
 import { makeZipLoader } from '../../engine/src/shared/files/zipLoader'
 import { loadNodeSqlite } from '../../scripts/nodeSqlite'
-import { headwordLemma } from '../../src/dictionary/worker/lookup'
+import { headwordLemmas } from '../../src/dictionary/worker/lookup'
 import { prepareQueries } from '../../src/dictionary/worker/queries'
 import { UNKNOWN_AUTHOR } from '../../src/library/import/bookFiles'
 import { collapseSpaces } from '../../src/utils/collapseSpaces'
@@ -29,8 +29,7 @@ export async function createBookAnalyser(
   const { DOMParser, XMLSerializer, Node, NodeFilter } = new JSDOM().window
   Object.assign(globalThis, { DOMParser, XMLSerializer, Node, NodeFilter })
   const queries = prepareQueries((await loadNodeSqlite()).openBytes(dictionary))
-  const lemmatizeTokens = async (tokens: string[]) =>
-    tokens.map((token) => headwordLemma(queries, token))
+  const lemmatizeTokens = async (tokens: string[]) => headwordLemmas(queries, tokens)
 
   return async (epub) => {
     const { metadata, cover } = await readPackage(epub)
