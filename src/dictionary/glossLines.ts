@@ -1,3 +1,4 @@
+import { CORE_POS } from '../utils/posText'
 import type { DictEntry } from './worker/protocol'
 
 /** What an entry says about one part of speech. */
@@ -10,7 +11,7 @@ export interface PosGroup {
 
 /** The parts of speech in the order of their groups, with the other ways to write them. */
 const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = [
-  ['core.', '核心义'],
+  [CORE_POS, '核心义'],
   ['n.', '名词', 'noun', 'n', 'pl.'],
   ['v.', '动词', 'v.', 'verb', 'v', 'vbl.', 'vbn.', 'vbg.', 'vbs.', 'vbz.'],
   ['vt.', '及物动词', 'vt'],
@@ -68,6 +69,20 @@ export function definitionsByPos({ t = '', pos }: DictEntry): PosGroup[] {
     posLabel: LABELS.get(tag) ?? tag,
     definitions: dedupeDefinitions(definitions),
   })).sort((a, b) => placeOf(a.pos) - placeOf(b.pos))
+}
+
+/**
+ * For lists of each group's first definition: where one of them begins with the core sense, its group
+ * takes the core group's place at the head.
+ */
+export function withoutRepeatedCore<Group extends PosGroup>(groups: Group[]): Group[] {
+  const [core, ...others] = groups
+  if (core?.pos !== CORE_POS) return groups
+  const firstParts = ({ definitions: [first = ''] }: Group) => splitDefinitionParts(first)
+  const main = others.find((group) =>
+    firstParts(core).every((part, at) => firstParts(group)[at] === part),
+  )
+  return main ? [main, ...others.filter((group) => group !== main)] : groups
 }
 
 /** Whether an entry only says which form of another word it is. */

@@ -1,22 +1,31 @@
 import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
 import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
 import type { DictEntry, ExampleItem } from './dictionaryClient'
-import { definitionsByPos, isInflectionOnly, type PosGroup, splitTextExamples } from './glossLines'
+import {
+  definitionsByPos,
+  isInflectionOnly,
+  type PosGroup,
+  splitTextExamples,
+  withoutRepeatedCore,
+} from './glossLines'
 
 /** What the dictionary offers for a card, by part of speech. */
 export interface SenseCandidateGroup extends PosGroup {
   examples: ExampleItem[]
 }
 
-/** On demand, since the database module brings this one into the first paint. */
-const loadClient = () => import('./dictionaryClient')
+type DictionaryClient = typeof import('./dictionaryClient')
+
+/** Lookups sent to the worker together: waiting for each answer in turn takes many times as long. */
+const LOOKUPS_AT_ONCE = 250
 
 /** The senses of a word and its phonetic; without a usable dictionary there are none. */
 export async function lookupWordWithPhonetic(
   word: string,
 ): Promise<{ candidates: SenseCandidateGroup[]; phonetic?: string }> {
-  if (!(await openDictionary())) return { candidates: [] }
-  const { entry, groups } = await lookupSenseGroups(word)
+  const client = await openDictionary()
+  if (!client) return { candidates: [] }
+  const { entry, groups } = await lookupSenseGroups(client, word)
   return { candidates: groups, ...(entry?.p && { phonetic: entry.p }) }
 }
 
@@ -31,15 +40,21 @@ export async function prefetchCandidates(
 ): Promise<Map<number, SenseCandidateGroup[]>> {
   const candidates = new Map<number, SenseCandidateGroup[]>()
   if (!words.length) return candidates
-  if (!(await openDictionary())) {
+  const client = await openDictionary()
+  if (!client) {
     onProgress?.(words.length, words.length)
     return candidates
   }
-  const known = new Map<string, SenseCandidateGroup[]>()
+  const lookups = new Map<string, ReturnType<typeof lookupSenseGroups>>()
   for (const [i, { id, word }] of words.entries()) {
+    if (i % LOOKUPS_AT_ONCE === 0) {
+      for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
+        if (next.id && !lookups.has(next.word))
+          lookups.set(next.word, lookupSenseGroups(client, next.word))
+      }
+    }
     if (!id) continue
-    const groups = known.get(word) ?? (await lookupSenseGroups(word)).groups
-    known.set(word, groups)
+    const { groups } = await lookups.get(word)!
     if (groups.length) candidates.set(id, groups)
     onProgress?.(i + 1, words.length)
   }
@@ -47,9 +62,10 @@ export async function prefetchCandidates(
 }
 
 async function lookupSenseGroups(
+  client: DictionaryClient,
   word: string,
 ): Promise<{ entry: DictEntry | null; groups: SenseCandidateGroup[] }> {
-  const entry = await lookupEntry(word)
+  const entry = await lookupEntry(client, word)
   if (!entry) return { entry, groups: [] }
   const groups = definitionsByPos(entry)
   return {
@@ -61,10 +77,10 @@ async function lookupSenseGroups(
 /** Saves a word with what the dictionary says; null when it has no entry of its own. */
 export async function addStagedWordFromDictionary(text: string): Promise<number | null> {
   const word = normalizeWord(text)
-  if (!word || !(await openDictionary())) return null
-  const entry = await lookupEntry(word)
+  const client = word && (await openDictionary())
+  const entry = client && (await lookupEntry(client, word))
   if (!entry) return null
-  const groups = definitionsByPos(entry)
+  const groups = withoutRepeatedCore(definitionsByPos(entry))
   const senses = groups
     .map(({ pos, definitions }) => ({ pos, text: definitions[0] ?? '' }))
     .filter((sense) => sense.text.trim())
@@ -81,18 +97,19 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
   })
 }
 
-/** Waits for the dictionary; false when it cannot be used. */
-async function openDictionary(): Promise<boolean> {
-  const client = await loadClient().catch(() => undefined)
-  if (!client) return false
+/** Waits for the dictionary; null when it cannot be used. */
+async function openDictionary(): Promise<DictionaryClient | null> {
+  // On demand, since the database module brings this one into the first paint.
+  const client = await import('./dictionaryClient').catch(() => null)
+  if (!client) return null
   if (!client.isDictReady()) await client.ensureDictReady()
-  return client.isDictReady()
+  return client.isDictReady() ? client : null
 }
 
 /** The entry that a card can be made from: one that only names another word's form is none. */
-async function lookupEntry(word: string): Promise<DictEntry | null> {
+async function lookupEntry(client: DictionaryClient, word: string): Promise<DictEntry | null> {
   try {
-    const { primary } = await (await loadClient()).lookupWord(word)
+    const { primary } = await client.lookupWord(word)
     return primary && !isInflectionOnly(primary) ? primary : null
   } catch {
     return null

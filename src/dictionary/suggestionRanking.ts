@@ -19,7 +19,10 @@ export function rankZhCandidates(candidates: ZhCandidate[], term: string): ZhCan
 }
 
 function firstGlossLine(text: string): string | undefined {
-  const line = text.split('\n', 1)[0]?.trim()
+  const line = text
+    .split('\n', 1)[0]
+    ?.replace(/^core\./, '')
+    .trim()
   if (!line) return undefined
   return line.length > GLOSS_LENGTH_LIMIT ? `${line.slice(0, GLOSS_LENGTH_LIMIT)}…` : line
 }

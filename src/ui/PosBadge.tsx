@@ -1,13 +1,12 @@
 import { posBadgeColor } from '../utils/posBadgeColor'
+import { posText } from '../utils/posText'
 
 /** A part of speech in its colours; a dash for none. */
-export function PosBadge({ pos }: { pos: string }) {
+export function PosBadge({ pos, text = posText(pos) }: { pos: string; text?: string }) {
   const { bg, fg } = posBadgeColor(pos)
-  // The bare hue is too pale to read on a light ground.
-  const color = `color-mix(in srgb, ${fg} 50%, var(--text))`
   return (
-    <span className="badge" style={{ flex: 'none', background: bg, color }}>
-      {pos || '—'}
+    <span className="badge" style={{ flex: 'none', background: bg, color: fg }}>
+      {text || '—'}
     </span>
   )
 }

@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../utils/escapeHtml'
+import { posText } from '../../utils/posText'
 import type { CardDefinition } from '../schema'
 
 export interface CardSummary {
@@ -29,7 +30,7 @@ export function buildSummaryHtml(summary: CardSummary): string {
     lines.push(`  <div class="nuvik-summary-def" data-def-index="${index}">`)
     if (pos) {
       const className = `nuvik-summary-pos ${posClass(pos)}`
-      lines.push(`    <span class="${className}">${escapeHtml(pos)}</span>`)
+      lines.push(`    <span class="${className}">${escapeHtml(posText(pos))}</span>`)
     }
     lines.push(`    <span class="nuvik-summary-def-text">${escapeHtml(text)}</span>`)
     if (senseNote) {

@@ -2,7 +2,7 @@ import { DAY_MS } from '../../utils/days'
 import { dateKey, dayRangeFromKey, startOfDay } from '../days'
 import { db, type StagedWord } from '../schema'
 import { startStagedWordSearch } from './stagedWordSearch'
-import { normalizeSentence } from './stagedWords'
+import { newestFirst, normalizeSentence } from './stagedWords'
 
 /** What the notebook of saved words shows. */
 export interface StagedWordFilter {
@@ -59,9 +59,14 @@ export async function getStagedWordsFilteredCount(filter: StagedWordFilter): Pro
   return (await findStagedWords(filter, 0, 0)).total
 }
 
+/** Newest first. */
 export function getAllUncardedStagedWords(): Promise<StagedWord[]> {
-  const filter = { ...DEFAULT_FILTERS, cardStatus: 'uncarded' as const }
-  return getStagedWordsFiltered(filter, 0, Number.POSITIVE_INFINITY)
+  return db.transaction('r', db.stagedWords, async () => {
+    const words: StagedWord[] = []
+    const ids = await idsOfFilter({ ...DEFAULT_FILTERS, cardStatus: 'uncarded' })
+    await forEachWord(ids, (word) => words.push(word))
+    return words.sort(newestFirst)
+  })
 }
 
 export function getUncardedCount(): Promise<number> {

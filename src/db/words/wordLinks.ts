@@ -1,4 +1,5 @@
-import { db, type WordLinkItem } from '../schema'
+import type { Table } from 'dexie'
+import { db } from '../schema'
 import { cascadeDeletePairNote } from './pairNotes'
 import { normalizeWord } from './stagedWords'
 
@@ -91,8 +92,8 @@ export async function getWordLinksMap(
   const links = new Map(ids.map((id) => [id, emptyLinks()]))
   if (!ids.length) return links
   const [outgoing, incoming] = await Promise.all([
-    linksAt('stagedWordId', links),
-    linksAt('toId', links),
+    recordsOfWords(db.wordLinkItems, 'stagedWordId', ids),
+    recordsOfWords(db.wordLinkItems, 'toId', ids),
   ])
   const sources = await db.stagedWords.bulkGet(incoming.map((link) => link.stagedWordId))
   for (const { stagedWordId, linkedWord, type, toId } of outgoing) {
@@ -111,14 +112,20 @@ export function distinctIds(ids: number[]): number[] {
   return [...new Set(ids)].filter((id) => Number.isInteger(id) && id > 0)
 }
 
-/** One stretch of the index, since words shown together lie close and a step for each takes longer. */
-async function linksAt(
-  end: 'stagedWordId' | 'toId',
-  words: ReadonlyMap<number, unknown>,
-): Promise<WordLinkItem[]> {
-  const ids = [...words.keys()].sort((a, b) => a - b)
-  const near = db.wordLinkItems.where(end).between(ids[0], ids.at(-1), true, true)
-  return (await near.toArray()).filter((link) => words.has(link[end]!))
+/**
+ * The records whose `field` names one of these saved words. Reads one stretch of the index, since
+ * words shown together lie close and a request for each takes longer.
+ */
+export async function recordsOfWords<Item>(
+  table: Pick<Table<Item>, 'where'>,
+  field: keyof Item & string,
+  wordIds: number[],
+): Promise<Item[]> {
+  if (!wordIds.length) return []
+  const ids = wordIds.toSorted((a, b) => a - b)
+  const wanted = new Set<unknown>(ids)
+  const near = await table.where(field).between(ids[0], ids.at(-1), true, true).toArray()
+  return near.filter((item) => wanted.has(item[field]))
 }
 
 function linksFrom(stagedWordId: number, type: string) {

@@ -1,5 +1,5 @@
 import { db } from '../schema'
-import { distinctIds } from './wordLinks'
+import { distinctIds, recordsOfWords } from './wordLinks'
 
 export async function getWordNote(stagedWordId: number): Promise<string> {
   return (await db.wordNoteItems.get(stagedWordId))?.content ?? ''
@@ -13,6 +13,6 @@ export async function saveWordNote(stagedWordId: number, content: string): Promi
 
 /** The notes of those words that have one. */
 export async function getWordNotesMap(stagedWordIds: number[]): Promise<Map<number, string>> {
-  const notes = await db.wordNoteItems.bulkGet(distinctIds(stagedWordIds))
-  return new Map(notes.flatMap((note) => (note ? [[note.stagedWordId, note.content]] : [])))
+  const notes = await recordsOfWords(db.wordNoteItems, 'stagedWordId', distinctIds(stagedWordIds))
+  return new Map(notes.map((note) => [note.stagedWordId, note.content]))
 }

@@ -1,8 +1,6 @@
 import type { CSSProperties } from 'react'
 import { posBadgeColor } from '../../utils/posBadgeColor'
-
-/** Groups of senses that are no part of speech, so their tags would tell a learner nothing. */
-const NAMED_IN_CHINESE = ['core.', 'other']
+import { posText } from '../../utils/posText'
 
 export function PosTag({ pos, label }: { pos: string; label?: string }) {
   const { bg, fg } = posBadgeColor(pos)
@@ -12,7 +10,7 @@ export function PosTag({ pos, label }: { pos: string; label?: string }) {
       title={label}
       style={{ background: bg, '--tone': fg } as CSSProperties}
     >
-      {NAMED_IN_CHINESE.includes(pos) ? label : pos}
+      {posText(pos)}
     </span>
   )
 }

@@ -9,6 +9,7 @@ import {
   type WordLinkGroup,
 } from '../../db/database'
 import { posBadgeColor } from '../../utils/posBadgeColor'
+import { posText } from '../../utils/posText'
 import { highlightWordParts } from '../../utils/textMarks'
 import type { BookSentence, CardBackData } from './cardBackData'
 
@@ -61,7 +62,7 @@ export function CardDefinitionList({ definitions }: { definitions: CardDefinitio
           <p className="nuvik-def">
             {pos && (
               <span className="nuvik-pos" lang="en">
-                {pos}
+                {posText(pos)}
               </span>
             )}
             <span className="nuvik-def-text">{text}</span>
@@ -208,7 +209,7 @@ function SenseTitle({ definition: { pos, text } }: { definition: CardDefinition 
   return (
     <p className="nuvik-sense-title">
       <span className="nuvik-pos nuvik-pos--inline" style={colors}>
-        {pos || '—'}
+        {posText(pos) || '—'}
       </span>
       {text}
     </p>

@@ -34,7 +34,6 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
     SUGGESTION_DELAY_MS,
   )
   const draftTitle = `词书#${wordbook.id}`
-  const edited = picked && { word: picked.word, phonetic: picked.phonetic, bookTitle: draftTitle }
 
   function type(text: string) {
     setPicked(null)
@@ -84,10 +83,10 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
           正在查词典…
         </p>
       )}
-      {edited && picked.candidates && (
+      {picked?.candidates && (
         <CardifyEditor
-          key={edited.word}
-          word={edited}
+          key={picked.word}
+          word={{ word: picked.word, phonetic: picked.phonetic, bookTitle: draftTitle }}
           candidates={picked.candidates}
           generating={adding}
           confirmLabel="添加到词书"
@@ -96,8 +95,8 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
           onOpenPosSheet={setPosSheet}
         />
       )}
-      {edited && preview && (
-        <CardPreviewSheet word={edited} senses={preview} onClose={() => setPreview(null)} />
+      {picked && preview && (
+        <CardPreviewSheet word={picked} senses={preview} onClose={() => setPreview(null)} />
       )}
       <PosPickerSheet payload={posSheet} onClose={() => setPosSheet(null)} />
     </>

@@ -1,4 +1,5 @@
 import { lookupWordWithPhonetic, type SenseSelection } from '../../db/database'
+import { withoutRepeatedCore } from '../../dictionary/glossLines'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 
 export interface LookedUpWord {
@@ -25,11 +26,13 @@ export function splitWordList(text: string): string[] {
 
 /** The first sense of each part of speech, for words that are added without a choice. */
 export function sensesFromCandidates(groups: SenseCandidateGroup[]): SenseSelection[] {
-  return groups.flatMap(({ pos, definitions: [text], examples: [example] }) => {
-    if (!text) return []
-    const { en, zh } = example ?? {}
-    return [{ pos, text, ...(en && { exampleEn: en }), ...(zh && { exampleZh: zh }) }]
-  })
+  return withoutRepeatedCore(groups).flatMap(
+    ({ pos, definitions: [text], examples: [example] }) => {
+      if (!text) return []
+      const { en, zh } = example ?? {}
+      return [{ pos, text, ...(en && { exampleEn: en }), ...(zh && { exampleZh: zh }) }]
+    },
+  )
 }
 
 /** The same senses in one line. */

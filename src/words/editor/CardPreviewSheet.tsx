@@ -3,16 +3,16 @@ import {
   type CardLinkInfo,
   definitionOf,
   pronunciationFileName,
+  type StagedWord,
 } from '../../db/database'
 import { CardBackDetail } from '../../study/card/CardBackDetail'
 import { CardRenderer } from '../../study/card/CardRenderer'
 import { useCardBackSections } from '../../study/card/useCardBackSections'
 import { ModalDialog } from '../../ui/controls/ModalDialog'
 import type { ChosenSense } from './cardifyDrafts'
-import type { EditedWord } from './useSenseChoice'
 
 interface CardPreviewSheetProps {
-  word: EditedWord
+  word: Pick<StagedWord, 'word'> & Partial<StagedWord>
   senses: ChosenSense[]
   linkInfo?: CardLinkInfo
   onClose: () => void

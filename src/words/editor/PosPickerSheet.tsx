@@ -33,7 +33,7 @@ export function PosPickerSheet({ payload, onClose }: PosPickerSheetProps) {
       onClick={() => pick(key)}
     >
       <span className="pos-sheet-badge">
-        <PosBadge pos={key} />
+        <PosBadge pos={key} text={key} />
       </span>
       {short}
       {key === current && <Icon name="check" size={20} />}

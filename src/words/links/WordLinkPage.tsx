@@ -70,7 +70,7 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
       notify(skipped.length ? `已保存（${skipped.join('、')} 词典未收录，未建关联）` : '已保存')
     } catch (error) {
       console.error('[WordLinkPage]', error)
-      notify('保存失败')
+      toast.show('保存失败', { anchor: 'below-header', tone: 'error' })
     }
   }
 

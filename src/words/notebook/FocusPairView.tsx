@@ -10,7 +10,12 @@ import { IconButton } from '../../ui/controls/Button'
 import { findSavedLinkedWord } from '../links/openLinkedWord'
 import { useLinkTypes } from '../links/useLinkTypes'
 import { StagedSentenceRow } from './stagedRows'
-import { type NotesAndLinks, readNotesAndLinks, useNotesAndLinks } from './useStagedWords'
+import {
+  NO_NOTES_OR_LINKS,
+  type NotesAndLinks,
+  readNotesAndLinks,
+  useNotesAndLinks,
+} from './useStagedWords'
 
 /** A saved word and one that it is linked to, as they were when the pair opened. */
 export interface FocusPair {
@@ -22,7 +27,8 @@ export interface FocusPair {
 /** Null when the linked word is not among the saved ones. */
 export async function findFocusPair(a: StagedWord, link: LinkedWordRef): Promise<FocusPair | null> {
   const b = await findSavedLinkedWord(link).catch(() => undefined)
-  return b ? { a, b, edit: await readNotesAndLinks([a.id, b.id]) } : null
+  if (!b) return null
+  return { a, b, edit: await readNotesAndLinks([a.id, b.id]).catch(() => NO_NOTES_OR_LINKS) }
 }
 
 /** Two linked words, one above the other; it closes when one of them is deleted. */

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import type { LinkedWordRef, StagedWord, StagedWordPage } from '../../db/database'
 import { useLinkTypes } from '../links/useLinkTypes'
 import { StagedSentenceRow, StagedWordRow } from './stagedRows'
-import { type NotesAndLinks, useNotesAndLinks } from './useStagedWords'
+import { useNotesAndLinks } from './useStagedWords'
 
 export type StagingViewMode = 'sentence' | 'word'
 
@@ -13,8 +13,6 @@ interface StagedEntriesProps {
   onOpenLink: (word: StagedWord, link: LinkedWordRef) => void
 }
 
-const NOT_READ: NotesAndLinks = { notes: new Map(), links: new Map() }
-
 /** A page of saved words. Memoised, so that typing in the search box renders none of them. */
 export const StagedEntries = memo(function StagedEntries({
   page: { rows, snapshot },
@@ -23,10 +21,7 @@ export const StagedEntries = memo(function StagedEntries({
   onOpenLink,
 }: StagedEntriesProps) {
   const linkTypes = useLinkTypes()
-  const edit = useNotesAndLinks(
-    rows.map(({ id }) => id),
-    NOT_READ,
-  )
+  const edit = useNotesAndLinks(rows.map(({ id }) => id))
   if (viewMode === 'word') {
     return (
       <div className="inset-grouped">

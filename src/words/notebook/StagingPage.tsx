@@ -23,10 +23,12 @@ export function StagingPage() {
   const [isFocused, setFocused] = useState(false)
   const [isReady, setReady] = useState(false)
   const isKeyboardOpen = useKeyboardOpen()
-  useHardwareBack(ROUTES.bookshelf, runPreCloseCheck, useIsCurrentPath(ROUTES.staging))
+  // The notebook also stays in view under the word-link page, which then takes all input.
+  const isCurrent = useIsCurrentPath(ROUTES.staging)
+  useHardwareBack(ROUTES.bookshelf, runPreCloseCheck, isCurrent)
 
   return (
-    <div className="page">
+    <div className="page staging-page" inert={!isCurrent}>
       <SubPageHeader
         title="我的摘录"
         backLabel="返回书架"

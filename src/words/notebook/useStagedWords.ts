@@ -23,6 +23,8 @@ export interface NotesAndLinks {
   links: ReadonlyMap<number, WordLinksByType>
 }
 
+export const NO_NOTES_OR_LINKS: NotesAndLinks = { notes: new Map(), links: new Map() }
+
 const STAGING_PAGE_SIZE = 40
 const SEARCH_DEBOUNCE_MS = 300
 
@@ -57,7 +59,7 @@ export function useStagedWords() {
   return { filter, applyFilter, searchText, setSearchText, page, counts, loadMore }
 }
 
-export function useNotesAndLinks(ids: number[], initial: NotesAndLinks): NotesAndLinks {
+export function useNotesAndLinks(ids: number[], initial = NO_NOTES_OR_LINKS): NotesAndLinks {
   return useLiveStoreQuery(() => readNotesAndLinks(ids), [ids.join()], initial)
 }
 
