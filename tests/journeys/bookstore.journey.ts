@@ -55,6 +55,23 @@ test('a collection keeps its order until another is chosen, and a book leads bac
   await expect(page.getByRole('heading', { name: '第一本英文书' })).toBeVisible()
 })
 
+test('back from a book, the store is where it was left, even after a reload', async ({ page }) => {
+  const store = page.locator('.discover main')
+  await page.goto('/#/bookstore')
+  await expect(button(page, /做完词汇量测试/)).toBeVisible()
+  await setVocabularySize(page, 4000)
+  await page.reload()
+  await expect(page.getByRole('region', { name: '外刊' })).toBeVisible()
+  const pick = store.locator('.catalog-tile').first()
+  await pick.waitFor()
+  await store.evaluate((element) => element.scrollTo(0, 150))
+  await pick.dispatchEvent('click')
+  await expect(button(page, '返回书城')).toBeVisible()
+  await page.reload()
+  await button(page, '返回书城').click()
+  await expect(store).toHaveJSProperty('scrollTop', 150)
+})
+
 test('without its server the store fails at first, and later works from its stored copy', async ({
   page,
 }) => {

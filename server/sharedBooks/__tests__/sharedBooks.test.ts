@@ -96,6 +96,14 @@ test('strangers and damaged fingerprints are refused, and only plain pictures ar
   expect((await cover('image/svg+xml')).status).toBe(404)
 })
 
+test('an over-long cover is left out, and an over-long upload refused', async () => {
+  const upload = (megabytes: number) =>
+    recommend(ann, 'A', { cover: `data:image/png;base64,${'A'.repeat(megabytes * 1024 * 1024)}` })
+  expect((await upload(8)).error).toBe('payload_too_large')
+  await upload(1)
+  expect((await read(ann, '/')).items).toMatchObject([{ title: 'A', coverUrl: '' }])
+})
+
 test('it takes three readers to report a book off the list', async () => {
   const { id } = await recommend(ann, 'A')
   for (const account of [ann, bob, bob]) await request(account, `/${id}/report`, 'POST')

@@ -1,24 +1,11 @@
-import MiniSearch, { type MatchInfo } from 'minisearch'
-import { editTolerance, prefixAwareDistance } from '../../utils/editDistance'
+import MiniSearch from 'minisearch'
+import { editTolerance } from '../../utils/editDistance'
 import { foldAlnum, foldCollapse, foldedQueryTerm, queryTerms } from '../../utils/foldText'
+import { bookSearchScore, fuzzyTermGuard } from '../../utils/searchScore'
 import type { CatalogBook } from './catalogFiles'
 
-type Field = 'title' | 'author'
-
-/** A book by its position in the catalog, with title and author folded for ranking. */
-type IndexedBook = Record<Field, string> & { id: number }
-
-interface CatalogSearchIndex {
-  index: MiniSearch<IndexedBook>
-  documents: IndexedBook[]
-}
-
-/** For a field that equals the query, begins with it or contains it, and for holding all its terms. */
-const FIELD_POINTS = {
-  title: { equal: 1000, start: 300, within: 150, terms: 100 },
-  author: { equal: 120, start: 80, within: 40, terms: 30 },
-}
-const POINTS_PER_EDIT = -25
+/** `id` is the book's position in the catalog. */
+type CatalogSearchIndex = MiniSearch<{ id: number; title: string; author: string }>
 
 const indexes = new WeakMap<readonly CatalogBook[], CatalogSearchIndex>()
 
@@ -27,30 +14,27 @@ export function searchCatalog(books: readonly CatalogBook[], query: string): Cat
   if (!foldCollapse(query)) return [...books]
   const terms = queryTerms(query)
   if (terms.length === 0) return []
-  const { index, documents } = buildCatalogSearchIndex(books)
-  const folded = foldAlnum(query)
-  return index
+  const typed = { queryTerms: terms, foldedQuery: foldAlnum(query) }
+  return buildCatalogSearchIndex(books)
     .search(terms.join(' '))
-    .flatMap(({ id, score, match }) => {
-      const { edits, pass } = fuzzyTermGuard(terms, match)
-      if (!pass) return []
-      const pointsOf = (field: Field) =>
-        wholeFieldPoints(field, documents[id]![field], folded) +
-        FIELD_POINTS[field].terms * termFieldShare(terms, match, field)
-      return {
-        id,
-        points: score + pointsOf('title') + pointsOf('author') + POINTS_PER_EDIT * edits,
-      }
+    .flatMap(({ id: position, score: baseScore, match }) => {
+      const guard = fuzzyTermGuard(terms, match)
+      if (!guard.pass) return []
+      const { title, author } = books[position]!
+      const score = bookSearchScore({ ...typed, baseScore, title, author, match, guard })
+      return { position, score }
     })
-    .sort((a, b) => b.points - a.points || a.id - b.id)
-    .map(({ id }) => books[id]!)
+    .sort((a, b) => b.score - a.score || a.position - b.position)
+    .map(({ position }) => books[position]!)
 }
 
 function buildCatalogSearchIndex(books: readonly CatalogBook[]): CatalogSearchIndex {
   const known = indexes.get(books)
   if (known) return known
-  const index = new MiniSearch<IndexedBook>({
+  const index: CatalogSearchIndex = new MiniSearch({
     fields: ['title', 'author'],
+    // Cut like a query, which also splits at symbols such as "+".
+    tokenize: (text) => foldAlnum(text).split(' '),
     processTerm: foldedQueryTerm,
     searchOptions: {
       prefix: true,
@@ -59,38 +43,7 @@ function buildCatalogSearchIndex(books: readonly CatalogBook[]): CatalogSearchIn
       combineWith: 'AND',
     },
   })
-  const documents = books.map(({ title, author }, id) => ({
-    id,
-    title: foldAlnum(title),
-    author: foldAlnum(author),
-  }))
-  index.addAll(documents)
-  indexes.set(books, { index, documents })
-  return { index, documents }
-}
-
-/** The index allows each term its typos; taken together they would match nearly anything. */
-function fuzzyTermGuard(terms: string[], match: MatchInfo): { edits: number; pass: boolean } {
-  const matched = Object.keys(match)
-  const perTerm = terms.map((term) =>
-    Math.min(...matched.map((to) => prefixAwareDistance(term, to))),
-  )
-  const edits = perTerm.reduce((total, distance) => total + distance)
-  const isAnchored = terms.length === 1 || perTerm.includes(0)
-  return { edits, pass: isAnchored && edits <= terms.length + 1 }
-}
-
-function termFieldShare(terms: string[], match: MatchInfo, field: Field): number {
-  const inField = Object.keys(match).filter((matched) => match[matched]!.includes(field))
-  const found = terms.filter((term) =>
-    inField.some((matched) => prefixAwareDistance(term, matched) <= editTolerance(term)),
-  )
-  return found.length / terms.length
-}
-
-function wholeFieldPoints(field: Field, text: string, query: string): number {
-  const { equal, start, within } = FIELD_POINTS[field]
-  if (text === query) return equal
-  if (text.startsWith(query)) return start
-  return text.includes(query) ? within : 0
+  index.addAll(books.map(({ title, author }, id) => ({ id, title, author })))
+  indexes.set(books, index)
+  return index
 }

@@ -7,6 +7,7 @@ import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { ModalDialog } from '../../ui/controls/ModalDialog'
 import { englishTokenShare } from '../../vocab/bookFingerprint'
+import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
 import {
   fingerprintOf,
   PRIVACY_NOTE,
@@ -38,7 +39,7 @@ export function RecommendBookDialog({
   const table = useFrequencyTable()
   const { fingerprint, englishShare = 1 } = useMemo(
     () => ({
-      fingerprint: table && fingerprintOf(analysis, table),
+      fingerprint: table && tryFingerprint(analysis, table),
       englishShare: table ? englishTokenShare(analysis.lemmaFreq, table) : undefined,
     }),
     [analysis, table],
@@ -135,6 +136,15 @@ export function RecommendBookDialog({
       </div>
     </ModalDialog>
   )
+}
+
+function tryFingerprint(analysis: BookAnalysis, table: CocaFrequencyTable): string | null {
+  try {
+    return fingerprintOf(analysis, table)
+  } catch (error) {
+    console.warn('[sharedBooks] No fingerprint could be made:', error)
+    return null
+  }
 }
 
 function describeFingerprint(fingerprint: string | null | undefined): string {

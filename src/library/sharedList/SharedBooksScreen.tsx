@@ -20,7 +20,7 @@ const FULL_LIST_LENGTH = 20
 
 export function SharedBooksScreen() {
   const list = useSharedBooks()
-  const { coverageById, hasBaseline } = useSharedCoverage(list.items)
+  const { coverageById, hasBaseline } = useSharedCoverage(list.items, list.status === 'ready')
   const shelf = useLiveStoreQuery(getAllShelfEntries, [], undefined)
   const { goBack } = useBackTarget()
   const [query, setQuery] = useState('')

@@ -12,9 +12,11 @@ interface SharedCoverageContext {
 }
 
 /** How much of each shared book the user knows. `hasBaseline` is null until that is known. */
-export function useSharedCoverage(books: SharedBook[]) {
+export function useSharedCoverage(books: SharedBook[], isListReady: boolean) {
   const [estimate, setEstimate] = useState(peekVocabEstimate)
-  useEffect(() => void loadVocabEstimate().then(setEstimate), [])
+  useEffect(() => {
+    if (isListReady) loadVocabEstimate().then(setEstimate)
+  }, [isListReady])
 
   const [context, setContext] = useState<SharedCoverageContext>()
   useEffect(() => {

@@ -76,7 +76,11 @@ function BookDescription({ book }: { book: CatalogBook }) {
           {length && <span className="chip num">{length}</span>}
         </div>
       </header>
-      {blurb && <p className="t-body sec">{blurb}</p>}
+      {blurb && (
+        <p className="t-body sec" lang={/\p{Script=Han}/u.test(blurb) ? undefined : 'en'}>
+          {blurb}
+        </p>
+      )}
       {difficulty && (
         <section>
           <h3 className="group-label">阅读难度</h3>

@@ -38,20 +38,21 @@ export function BookstoreListScreen() {
         </StateMessage>
       )
     }
-    if (phase === 'loading' || !collections || !coverage.baselineChecked) {
+    const awaitsCurations = !collections && (view === 'collection' || view === 'collections')
+    if (phase === 'loading' || awaitsCurations || !coverage.baselineChecked) {
       return <BookRowsSkeleton coverWidth={48} rowHeight={88} />
     }
     if (view === 'collections') {
-      if (collections.length > 0) return <CollectionRows collections={collections} />
+      if (collections?.length) return <CollectionRows collections={collections} />
       return <StateMessage title="集合暂不可用" text="稍后再来，或先从分类逛逛" />
     }
     if (view === 'collection') {
-      if (!collection)
-        return <StateMessage title="这个集合暂时没有可读的书" text="换一个入口看看" />
-      return <SortedBookList key={id} {...collection} coverage={coverage} />
+      const { books = [], curation } = collection ?? {}
+      return (
+        <SortedBookList key={id} books={books} notes={curation?.books ?? []} coverage={coverage} />
+      )
     }
     const listed = view === 'category' ? books.filter(({ category }) => category === id) : books
-    if (listed.length === 0) return <StateMessage title="这个分类暂无书目" text="换一个入口看看" />
     return <SortedBookList key={`${view} ${id}`} books={listed} coverage={coverage} />
   }
 

@@ -31,6 +31,9 @@ const FETCH_TIME: Intl.DateTimeFormatOptions = {
   minute: '2-digit',
 }
 
+/** Statuses of a section that may still appear. */
+const UNSETTLED = ['idle', 'loading', 'partial']
+
 /** The tab "发现". It stays mounted, so its catalog, query and position survive other screens. */
 export function BookstoreScreen() {
   const text = usePageText('bookstore')
@@ -42,7 +45,11 @@ export function BookstoreScreen() {
   const collections = useCollections(books)
   const journal = useJournalList(isCurrent)
   const sharedList = useSharedBooks({ pageSize: 1, enabled: isCurrent })
-  const { viewRef, saveScroll } = useKeptScroll(phase === 'ready' && collections !== undefined)
+  const isFilling =
+    !collections ||
+    !coverage.baselineChecked ||
+    [coverage.status, journal.status].some((status) => UNSETTLED.includes(status))
+  const { viewRef, saveScroll } = useKeptScroll(isCurrent && phase === 'ready' && !isFilling)
   const [typed, setTyped] = useState('')
   const query = useDeferredValue(typed)
 

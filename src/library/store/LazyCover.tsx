@@ -22,7 +22,12 @@ export function LazyCover({ book, small, enabled = true }: LazyCoverProps) {
     if (!enabled || !slot) return
     const observer = new IntersectionObserver(
       (entries) => setIsNear(entries.at(-1)!.isIntersecting),
-      { root: slot.closest('.scroll-view'), rootMargin: NEAR_MARGIN },
+      // A rail clips its covers sideways, which the root's margin doesn't reach.
+      {
+        root: slot.closest('.scroll-view'),
+        rootMargin: NEAR_MARGIN,
+        scrollMargin: `0px ${NEAR_MARGIN}`,
+      },
     )
     observer.observe(slot)
     return () => observer.disconnect()

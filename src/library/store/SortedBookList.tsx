@@ -4,6 +4,7 @@ import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Chip } from '../../ui/controls/Chip'
 import { OptionPickerSheet } from '../../ui/controls/OptionPickerSheet'
+import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Icon } from '../../ui/look/Icon'
 import type { BookstoreCoverage } from '../../vocab/coverage/useBookstoreCoverage'
@@ -18,8 +19,8 @@ type ListSort = BookstoreSort | 'curation'
 
 interface SortedBookListProps {
   books: CatalogBook[]
-  /** For a collection, which has an order of its own and a note on each book. */
-  curation?: CurationWithBooks['curation']
+  /** Only for a collection, which has an order of its own and a reason for each book. */
+  notes?: CurationWithBooks['curation']['books']
   coverage: BookstoreCoverage
 }
 
@@ -33,16 +34,17 @@ const SORTS: { value: ListSort; label: string }[] = [
   { value: 'title', label: '书名' },
 ]
 
-export function SortedBookList({ books, curation, coverage }: SortedBookListProps) {
+export function SortedBookList({ books, notes, coverage }: SortedBookListProps) {
+  const isCollection = notes !== undefined
   const { coverageById, sortKeyReady, baselineSize } = coverage
   const { pathname, search } = useLocation()
   // Fixed at the start, so that rows don't jump when the coverage arrives later.
   const [sort, setSort] = useState<ListSort>(
-    curation ? 'curation' : sortKeyReady ? 'fit' : 'length',
+    isCollection ? 'curation' : sortKeyReady ? 'fit' : 'length',
   )
   const [choosing, setChoosing] = useState(false)
   const options = SORTS.filter(
-    ({ value }) => (value !== 'curation' || curation) && (value !== 'fit' || sortKeyReady),
+    ({ value }) => (value !== 'curation' || isCollection) && (value !== 'fit' || sortKeyReady),
   )
   const sorted = useMemo(
     () => (sort === 'curation' ? books : sortByFit(books, coverageById, sort)),
@@ -55,28 +57,35 @@ export function SortedBookList({ books, curation, coverage }: SortedBookListProp
     <>
       <div className="store-list-bar">
         <p className="t-small muted one-line">
-          {hintOf(sort, baselineSize, curation !== undefined)}
+          {notes?.length !== 0 && hintOf(sort, baselineSize, isCollection)}
         </p>
         <Chip aria-label="排序" aria-haspopup="dialog" onClick={() => setChoosing(true)}>
           {options.find(({ value }) => value === sort)?.label ?? '排序'}
           <Icon name="chevron-down" size={16} />
         </Chip>
       </div>
-      <VirtualList
-        key={sort}
-        className="store-list-rows"
-        items={sorted}
-        itemHeight={curation ? LIST_ROW_HEIGHT_WITH_NOTE : LIST_ROW_HEIGHT}
-        keyExtractor={({ id }) => id}
-        render={(book) => (
-          <CatalogListRow
-            book={book}
-            coverage={coverageById.get(book.id)}
-            note={curation?.books.find(({ id }) => id === book.id)?.reason}
-            onOpen={open}
-          />
-        )}
-      />
+      {books.length === 0 ? (
+        <StateMessage
+          title={isCollection ? '这个集合暂时没有可读的书' : '这个分类暂无书目'}
+          text="换一个入口看看"
+        />
+      ) : (
+        <VirtualList
+          key={sort}
+          className="store-list-rows"
+          items={sorted}
+          itemHeight={isCollection ? LIST_ROW_HEIGHT_WITH_NOTE : LIST_ROW_HEIGHT}
+          keyExtractor={({ id }) => id}
+          render={(book) => (
+            <CatalogListRow
+              book={book}
+              coverage={coverageById.get(book.id)}
+              note={notes?.find(({ id }) => id === book.id)?.reason}
+              onOpen={open}
+            />
+          )}
+        />
+      )}
       <OptionPickerSheet
         open={choosing}
         title="排序"

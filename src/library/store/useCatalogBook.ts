@@ -34,6 +34,13 @@ export function useCatalogBook(id: string): BookLoad {
 export function useBookDownload(book: CatalogBook) {
   const [download, setDownload] = useState<Download>({ phase: 'idle' })
   const cancelled = useRef(false)
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
 
   async function start() {
     const startedAt = location.hash
@@ -45,7 +52,8 @@ export function useBookDownload(book: CatalogBook) {
         isCancelled: () => cancelled.current,
       })
       if (bookId === null) return setDownload({ phase: 'idle' })
-      if (location.hash !== startedAt) return
+      // The URL changes before the screen unmounts, and is the same again on a later visit.
+      if (!isMounted.current || location.hash !== startedAt) return
       const notice: BookstoreNotice = { bookId, title: book.title }
       navigateTo(ROUTES.bookstore, { replace: true, state: { notice } })
     } catch (error) {

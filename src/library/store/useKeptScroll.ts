@@ -4,15 +4,23 @@ import { parseJsonRecord } from '../../utils/json'
 
 const VIEW_STATE_KEY = 'bookstore_view_state_v1'
 
-/** Brings the discover screen back to where a book was opened, even after the page was reloaded. */
-export function useKeptScroll(isReady: boolean) {
+/**
+ * Brings the discover screen back to where a book was opened, even after the page was reloaded.
+ * That happens once, when the screen `isComplete`: before, it may be too short to scroll that far.
+ */
+export function useKeptScroll(isComplete: boolean) {
   const viewRef = useRef<ScrollViewHandle>(null)
+  const isRestored = useRef(false)
   useEffect(() => {
-    const top = isReady ? readScrollTop() : undefined
-    if (top === undefined) return
-    const frame = requestAnimationFrame(() => viewRef.current?.scrollTo(top))
+    if (!isComplete || isRestored.current) return
+    const frame = requestAnimationFrame(() => {
+      isRestored.current = true
+      const top = readScrollTop()
+      // A user who has scrolled meanwhile stays where they are.
+      if (top && viewRef.current?.getScrollTop() === 0) viewRef.current.scrollTo(top)
+    })
     return () => cancelAnimationFrame(frame)
-  }, [isReady])
+  }, [isComplete])
   return { viewRef, saveScroll: () => writeScrollTop(viewRef.current?.getScrollTop() ?? 0) }
 }
 
