@@ -72,6 +72,8 @@ test('the classic keys take over from the bars with the panel still open', async
   await expect(sheet(page)).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(sheet(page)).toBeHidden()
+  await button(page, '退出阅读').click()
+  await expect(page).toHaveURL(/#\/bookshelf$/)
 })
 
 test.describe('with a finger', () => {

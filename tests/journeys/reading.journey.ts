@@ -154,8 +154,6 @@ test("a card's sentence is visited in its book, and the reading place stays", as
 test('a highlight is made, outlasts the page, changes its colour and goes', async ({ page }) => {
   const highlights = () => readRecords<EpubHighlight>(page, 'epubHighlights')
   await startReading(page, 'txt', PAGES)
-  // Colouring rewrites the text, and would take the start of a drag with it.
-  await expect.poll(() => countInChapters(page, 'p:last-of-type .tcl-2')).toBeGreaterThan(0)
   await dragOver(page, 'P1x02', 'melancholy')
   await button(page, '划线颜色 green').click()
   await button(page, '划线').click()

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react'
+import { nativeBridge } from '../../platform/nativeBridge'
 import { Icon } from '../../ui/look/Icon'
 import { ListenIcon, listenLabel } from '../listen/ListenIcon'
 import type { TtsState } from '../listen/playbackStore'
@@ -18,6 +19,7 @@ interface ClassicBottomBarProps {
   onNext: () => void
   onOpenControls: () => void
   onExitMenu: () => void
+  onLeaveBook: () => void
   bookmarks: Pick<Bookmarks, 'hasBookmarkInView' | 'canAdd' | 'toggle'>
   /** Faded out, and taps go through it. */
   hidden: boolean
@@ -93,6 +95,12 @@ function MenuKeys({ bottomPanel, bookmarks, ttsState, ...props }: ClassicBottomB
       >
         <Icon name={marked ? 'bookmark-full' : 'bookmark'} size={16} />
       </Key>
+      {/* The phone has its back button for this. */}
+      {!nativeBridge.isNative() && (
+        <Key aria-label="退出阅读" data-width="narrow" onPress={props.onLeaveBook}>
+          <Icon name="close" size={16} />
+        </Key>
+      )}
     </>
   )
 }

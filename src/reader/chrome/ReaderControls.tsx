@@ -62,6 +62,7 @@ export function ReaderControls({ chrome, book, reader, listening, ...props }: Re
           onNext={() => bridge.nextPage()}
           onOpenControls={chrome.show}
           onExitMenu={chrome.hide}
+          onLeaveBook={props.onBack}
         />
       )}
     </>

@@ -8,6 +8,9 @@ export type LayoutKind = 'book' | 'article'
 /** Height of the classic bar's keys, which the page leaves free. */
 export const CLASSIC_KEY_HEIGHT_PX = 64
 
+/** Without a status bar above it, a page's first line would touch the edge and the bookmark ribbon. */
+const MIN_TOP_MARGIN_PX = 24
+
 export const PAGE_TURN_STYLES: Record<ReadingMode, PageTurnStyle> = {
   scrolled: 'scroll',
   paginated: 'slide',
@@ -46,7 +49,7 @@ export function readerStyleFromSettings(
     fontColor: colors.text,
     backgroundColor: colors.bg,
     selectionHighlight: colors.selectionHighlight,
-    topMargin: mode === 'scrolled' ? 0 : safeTop,
+    topMargin: mode === 'scrolled' ? 0 : Math.max(safeTop, MIN_TOP_MARGIN_PX),
     bottomMargin: mode === 'classic' ? CLASSIC_KEY_HEIGHT_PX + safeBottom : 48,
     sideMargin: settings.sideMargin,
     pageTurnStyle: PAGE_TURN_STYLES[mode],

@@ -5,7 +5,7 @@ import { page } from '../page'
 import { listenForAutoPage, stopAutoPageSession } from './autoPage'
 import { attachHandleDragCapture } from './handleDrag'
 import { listenForLongPress } from './longPress'
-import { selectedDocuments } from './nativeSelection'
+import { followMousePress, selectedDocuments } from './nativeSelection'
 import { getSelectionRange, handleSelection } from './payload'
 import { type SelectionPlatform, selectionPlatform } from './platform'
 
@@ -26,6 +26,7 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   const platform = selectionPlatform()
   ensureSelectionCss(doc)
   followNativeSelection(view, doc, index)
+  followMousePress(doc)
   if (platform !== 'apple') doc.addEventListener('contextmenu', (event) => event.preventDefault())
   if (platform === 'android') {
     attachHandleDragCapture(doc)

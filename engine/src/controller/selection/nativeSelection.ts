@@ -6,9 +6,18 @@ import { keepRanges } from '../../shared/text/keepRanges'
  */
 export const selectedDocuments = new WeakSet<Document>()
 
+/** Chapters in which a mouse button is down: their caret is the start of the selection to come. */
+const pressedDocuments = new WeakSet<Document>()
+
+export function followMousePress(doc: Document): void {
+  doc.addEventListener('mousedown', () => pressedDocuments.add(doc))
+  doc.addEventListener('mouseup', () => pressedDocuments.delete(doc))
+}
+
 /** For changes that replace text nodes but keep the text; the answer selects the same letters again. */
 export function keepNativeSelection(doc: Document): () => void {
-  const selection = selectedDocuments.has(doc) ? doc.getSelection() : null
+  const isSelecting = selectedDocuments.has(doc) || pressedDocuments.has(doc)
+  const selection = isSelecting ? doc.getSelection() : null
   if (!selection?.rangeCount) return () => undefined
   const range = selection.getRangeAt(0).cloneRange()
   const { anchorNode, anchorOffset } = selection

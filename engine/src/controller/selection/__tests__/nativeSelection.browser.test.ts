@@ -89,6 +89,28 @@ test('a selection stays when the words in it are marked', async () => {
   expect(reader.all('onSelectionCleared')).toEqual([])
 })
 
+test.each([
+  ['before the mouse moves', []],
+  ['before a letter is selected', [1]],
+  ['in the middle of the drag', [1, 30]],
+])('a drag keeps its start when words are marked %s', async (_, moves) => {
+  await pretend('Win32')
+  const reader = await openInFrame(book)
+  const { doc } = reader.chapter()
+  const edgeOf = (word: string, side: number): Point => {
+    const [x, y] = placeOf(reader, word)
+    return [x + side * (findText(reader, word).getBoundingClientRect().width / 2 - 1), y]
+  }
+  const [[x, y], end] = [edgeOf('P1w2', -1), edgeOf('P1w4', 1)]
+  await mouse('mousePressed', [x, y])
+  for (const distance of moves) await mouse('mouseMoved', [x + distance, y])
+  reader.send('markWords', { words: [{ word: 'P1w1' }] })
+  await expect.poll(() => doc.querySelectorAll('.wlm-1').length).toBe(1)
+  for (const point of [[x + 40, y], end] as Point[]) await mouse('mouseMoved', point)
+  await mouse('mouseReleased', end)
+  expect(doc.getSelection()!.toString()).toBe('P1w2 P1w3 P1w4')
+})
+
 test('the page turns once under a selection that rests at its end', async () => {
   await pretend('Win32')
   const reader = await openInFrame(book)
