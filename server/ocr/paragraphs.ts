@@ -3,6 +3,8 @@ import type { PdfPage } from './readPdf'
 /** What the text layer has in place of a hyphen at a line's end, and of that line break. */
 const LINE_END_HYPHEN = '\uFFFE'
 const SENTENCE_END = /[.!?:…。！？]["'”’)\]]*$/
+/** Dots that lead to a page number fill the line, yet each entry stands alone. */
+const CONTENTS_ENTRY = /(?:\. ?){4}\s*\d+$/
 
 /** Shares of a full line: below the first, a sentence's end ends the paragraph; below the second, anything does. */
 const SHORT_LINE = 0.85
@@ -23,8 +25,9 @@ function splitAtShortLines(text: string): string[] {
   const lengths = lines.map(({ length }) => length).sort((a, b) => a - b)
   const fullLength = lengths[Math.floor(lengths.length * 0.8)] ?? 0
   const endsParagraph = (line: string) =>
-    !line.endsWith(LINE_END_HYPHEN) &&
-    line.length < fullLength * (SENTENCE_END.test(line) ? SHORT_LINE : VERY_SHORT_LINE)
+    CONTENTS_ENTRY.test(line) ||
+    (!line.endsWith(LINE_END_HYPHEN) &&
+      line.length < fullLength * (SENTENCE_END.test(line) ? SHORT_LINE : VERY_SHORT_LINE))
   return lines
     .map((line) => (endsParagraph(line) ? `${line}\n\n` : `${line}\n`))
     .join('')

@@ -47,6 +47,19 @@ test('a job can be cancelled, and a broken file says so', async ({ page }) => {
   expect(await readRecords(page, 'books')).toEqual([])
 })
 
+test('a PDF whose session ended can be retried after signing in again', async ({ page }) => {
+  const refusal = { status: 401, json: { error: { code: 'SESSION_REQUIRED' } } }
+  await page.route('**/ocr/preflight', (route) => route.fulfill(refusal), { times: 1 })
+  await chooseAndSignIn(page, 'Late.pdf', buildPdf([['Better than never.']]))
+  await button(page, '查看后台导入任务').click()
+  await button(page, '去登录').click()
+  await signIn(page)
+  await page.goto('/#/bookshelf')
+  await button(page, '查看后台导入任务').click()
+  await button(page, '重试').click()
+  await expect(page.locator('.ocr-task').first()).toContainText('已完成', RECOGNITION)
+})
+
 test('the question about a taken title comes again after the back button', async ({ page }) => {
   await importBook(page, { name: 'Tides.txt', bytes: 'The sea rises.' }, 'Tides')
   await chooseAndSignIn(page, 'Tides.pdf', buildPdf([['The sea falls.']]))

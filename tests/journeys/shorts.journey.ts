@@ -53,8 +53,9 @@ test('a short is written, read and judged, and the missed cards are rated once',
   await button(page, 'wrong meaning 1').click()
   await button(page, '第 2 题').click()
   await button(page, '看不懂英文？看中文释义').click()
-  await button(page, '正确释义').click()
+  await button(page, '正确释义').dblclick({ delay: 100 })
   await expect(page.getByText('已答 1 / 3')).toBeVisible()
+  await expect(button(page, 'the right meaning')).toBeEnabled()
   await page.reload()
   await button(page, 'wrong meaning 2').click()
   await button(page, '我确实不认识').click()
@@ -96,6 +97,16 @@ test('an app left open over midnight writes the next short by itself', async ({ 
   await expect(button(page, /^今日短文：/)).toBeVisible()
   await button(page, '查看全部').click()
   await expect(page.getByText(/ · \d 个词/)).toHaveCount(2)
+})
+
+test('the shelf stops asking for a sign-in that was made in the settings', async ({ page }) => {
+  await startWithHardCards(page)
+  await button(page, '开启并生成今日短文').click()
+  await expect(button(page, '去登录')).toBeVisible()
+  await page.goto('/#/settings/account?mode=login&expand=1')
+  await signIn(page)
+  await page.goto('/#/bookshelf')
+  await expect(button(page, '今日短文')).toContainText('生成今日短文')
 })
 
 test('each reason for a missing short is named, and nothing is stored', async ({ page }) => {

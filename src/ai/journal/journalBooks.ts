@@ -1,6 +1,6 @@
 import { db, deleteBook } from '../../db/database'
 import { tryOpenExternalUrl } from '../../platform/externalLinks'
-import type { NavigateOptions } from '../../platform/navigation/routeStore'
+import { getCurrentPath, type NavigateOptions } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { singleFlight } from '../../utils/async'
 import { DAY_MS } from '../../utils/days'
@@ -18,11 +18,14 @@ export const openJournalArticle = singleFlight(
     navigate: (path: string, options?: NavigateOptions) => void,
     from?: string,
   ): Promise<'reader' | 'external' | 'failed'> => {
+    // A slow connection may answer when the user has already moved to another screen.
+    const openedFrom = getCurrentPath()
+    const hasLeft = () => getCurrentPath() !== openedFrom
     let { sourceUrl } = listed
     try {
       const article = await fetchJournalArticle(listed.id)
       const bookId = await importJournalArticleAsBook(article)
-      if (bookId !== undefined) {
+      if (bookId !== undefined && !hasLeft()) {
         navigate(ROUTES.epubReader(bookId), from ? { state: { from } } : undefined)
         return 'reader'
       }
@@ -30,7 +33,7 @@ export const openJournalArticle = singleFlight(
     } catch (error) {
       console.warn('[journal] Opening the source instead:', error)
     }
-    return (await tryOpenExternalUrl(sourceUrl)) ? 'external' : 'failed'
+    return !hasLeft() && (await tryOpenExternalUrl(sourceUrl)) ? 'external' : 'failed'
   },
   ({ id }) => id,
 )

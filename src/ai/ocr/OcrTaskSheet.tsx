@@ -1,3 +1,4 @@
+import { getSession } from '../../platform/account/session'
 import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
 import { OCR_TOO_LARGE_CODE } from './ocrClient'
@@ -86,7 +87,8 @@ function actionOf(
   if (status === 'confirming') return { label: '取消', run: cancelOcrConfirm }
   if (status === 'queued') return { label: '取消', run: () => cancelOcrJob(key) }
   if (status === 'recognizing') return { label: '转入后台', run: onClose }
-  if (status === 'failed' && code === 'SESSION_REQUIRED') return { label: '去登录', run: onSignIn }
+  if (status === 'failed' && code === 'SESSION_REQUIRED' && !getSession())
+    return { label: '去登录', run: onSignIn }
   if (status === 'failed' && file && code !== OCR_TOO_LARGE_CODE)
     return { label: '重试', run: () => retryOcrTask(key) }
   if (status === 'done' && bookId !== undefined)

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use } from 'react'
 import { type DailyArticleState, useDailyArticleState } from './dailyArticleState'
 
-export const DailyArticleContext = createContext<DailyArticleState | null>(null)
+const DailyArticleContext = createContext<DailyArticleState | null>(null)
 
 /** Keeps one state of today's article for all screens. */
 export function DailyArticleProvider({ children }: { children: ReactNode }) {

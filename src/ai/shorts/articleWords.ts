@@ -30,7 +30,7 @@ const DIFFICULTY_SLOPE = 2.211
 const BAND_REACH = 1.5
 
 /** The first known lemma of a hard card's word, or null. */
-export function firstRankedLemma({ front }: DifficultCard, rankOf: RankOf): string | null {
+function firstRankedLemma({ front }: DifficultCard, rankOf: RankOf): string | null {
   const lemmas = lemmaCandidates(cardWordOf({ front }))
   return lemmas.find((lemma) => LEMMA_PATTERN.test(lemma) && Number.isFinite(rankOf(lemma))) ?? null
 }
@@ -62,7 +62,7 @@ export function topByRankScore(pool: ArticleTargetWord[], count: number): Articl
 }
 
 /** The ranks around a vocabulary's edge, where words are neither known by heart nor out of reach. */
-export function vocabBandOf(vocabularySize: number): { min: number; max: number } {
+export function vocabBandRange(vocabularySize: number): { min: number; max: number } {
   const centre = DIFFICULTY_BASE - DIFFICULTY_SLOPE * Math.log10(vocabularySize)
   const rankAt = (difficulty: number) => 10 ** ((DIFFICULTY_BASE - difficulty) / DIFFICULTY_SLOPE)
   return { min: rankAt(centre + BAND_REACH), max: rankAt(centre - BAND_REACH) }
@@ -75,7 +75,7 @@ export function wordsInVocabBand(
   excluded: ReadonlySet<string>,
   count: number,
 ): string[] {
-  const { min, max } = vocabBandOf(vocabularySize)
+  const { min, max } = vocabBandRange(vocabularySize)
   return Object.entries(table)
     .filter(([word, { r }]) => r >= min && r <= max && !excluded.has(word))
     .sort(([, a], [, b]) => a.r - b.r)

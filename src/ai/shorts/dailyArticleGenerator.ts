@@ -1,4 +1,4 @@
-import { type DailyArticle, putArticle } from '../../db/database'
+import { type DailyArticle, db, getArticle, putArticle } from '../../db/database'
 import { errorMessage } from '../../utils/errorMessage'
 import { loadCocaFrequency } from '../../vocab/cocaFrequency'
 import { AiServiceError, isAiEnabled } from '../aiService'
@@ -29,9 +29,9 @@ export async function generateDailyArticle(
 ): Promise<ArticleGenerationResult> {
   if (!isAiEnabled()) return { ok: false, status: 'aiUnavailable', message: 'AI 暂不可用' }
   try {
-    const article = await writeArticle(dateKey, now)
-    if (!article) return { ok: false, status: 'noWords' }
-    await putArticle(article)
+    const written = await writeArticle(dateKey, now)
+    if (!written) return { ok: false, status: 'noWords' }
+    const article = await keepFirstArticle(written)
     // A missing book is made when the article is opened.
     const saved = await saveArticleAsBook(article).catch(() => undefined)
     return { ok: true, article: saved?.article ?? article }
@@ -45,6 +45,15 @@ export async function generateDailyArticle(
 /** Adds the missing questions, null when that is not possible; called through `ensureArticleQuiz` only. */
 export function generateMissingQuiz(article: DailyArticle): Promise<DailyArticle | null> {
   return completeQuiz(article).catch(() => null)
+}
+
+/** Another tab or a restore may have stored the day's article meanwhile; its book and judgments fit only that one. */
+function keepFirstArticle(article: DailyArticle): Promise<DailyArticle> {
+  return db.transaction('rw', db.articles, async () => {
+    const earlier = await getArticle(article.dateKey)
+    if (!earlier) await putArticle(article)
+    return earlier ?? article
+  })
 }
 
 /** Undefined when there are no words to write about. */

@@ -12,9 +12,10 @@ const ENABLED_KEY = 'daily_article_auto_generate_enabled'
 const RESUME_KEY = 'daily_article_auto_generate_resume_from'
 
 export function loadDailyArticleAutoSettings(): Promise<DailyArticleAutoSettings> {
-  return db.transaction('r', db.settings, async () =>
-    parseDailyArticleAutoSettings(await getSetting(ENABLED_KEY), await getSetting(RESUME_KEY)),
-  )
+  return db.transaction('r', db.settings, async () => ({
+    enabled: (await getSetting(ENABLED_KEY)) === 'true',
+    resumeFrom: (await getSetting(RESUME_KEY)) || null,
+  }))
 }
 
 /** Switched on, it begins tomorrow: today's article is made by hand or not at all. */
@@ -23,13 +24,6 @@ export function saveDailyArticleAutoSettings(enabled: boolean, now = Date.now())
     await setSetting(ENABLED_KEY, String(enabled))
     await setSetting(RESUME_KEY, enabled ? dateKey(now) : '')
   })
-}
-
-export function parseDailyArticleAutoSettings(
-  enabledText: string | null,
-  resumeText: string | null,
-): DailyArticleAutoSettings {
-  return { enabled: enabledText === 'true', resumeFrom: resumeText || null }
 }
 
 export function shouldAutoGenerateArticle(

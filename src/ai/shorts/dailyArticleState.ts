@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type DailyArticle, getArticle } from '../../db/database'
 import { onBackupRestored } from '../../db/restoreEvent'
+import { useAuth } from '../../platform/account/AuthProvider'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useStore } from '../../utils/useStore'
 import { useTodayKey } from '../../utils/useTodayKey'
@@ -31,6 +32,7 @@ export function useDailyArticleState(): DailyArticleState {
   const [todays] = useState(createTodaysArticle)
   const outcome = useStore(todays.outcome)
   const today = useTodayKey()
+  const isSignedIn = useAuth().status === 'authenticated'
   const settings = useLiveStoreQuery(loadDailyArticleAutoSettings, [], undefined)
   const stored = useLiveStoreQuery(() => getArticle(today), [today], undefined)
 
@@ -40,6 +42,10 @@ export function useDailyArticleState(): DailyArticleState {
   }, [todays, settings, today])
   // A backup may bring today's article without changing the settings.
   useEffect(() => onBackupRestored(todays.retry), [todays])
+  // The user may sign in from any screen, and must not be asked to do so afterwards.
+  useEffect(() => {
+    if (isSignedIn && todays.outcome.get().status === 'loginRequired') todays.retry()
+  }, [todays, isSignedIn])
 
   const article = [stored, outcome.article].find((candidate) => candidate?.dateKey === today)
   return {

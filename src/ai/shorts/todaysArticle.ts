@@ -58,7 +58,7 @@ export function createTodaysArticle() {
       if (result.ok) return { status: 'ready', article: result.article }
       return { status: result.status, error: result.message }
     } catch (error) {
-      return { status: 'failed', error: errorMessage(error, '短文生成失败') }
+      return failureOf(error)
     }
   }
 
@@ -67,7 +67,7 @@ export function createTodaysArticle() {
     if (isManual) return
     isManual = true
     const today = dateKey(Date.now())
-    // Or the changed settings would replace a quick failure with "pendingTomorrow".
+    // Counts the settings saved below as evaluated, so that "pendingTomorrow" doesn't replace a failure.
     current = { situation: situationOf(today, { enabled: true, resumeFrom: today }) }
     outcome.set(await generate(() => saveDailyArticleAutoSettings(true)))
     isManual = false
@@ -75,7 +75,11 @@ export function createTodaysArticle() {
   }
 
   function evaluateInBackground(): void {
-    evaluate().catch((error) => console.warn('[shorts]', error))
+    evaluate().catch((error) => {
+      console.warn('[shorts]', error)
+      // "loading" offers no button, so it must not be the last status.
+      if (outcome.get().status === 'loading') outcome.set(failureOf(error))
+    })
   }
 
   function retry(): void {
@@ -85,6 +89,10 @@ export function createTodaysArticle() {
   }
 
   return { outcome, evaluate: evaluateInBackground, retry, generateNow }
+}
+
+function failureOf(error: unknown): Outcome {
+  return { status: 'failed', error: errorMessage(error, '短文生成失败') }
 }
 
 function situationOf(today: string, { enabled, resumeFrom }: DailyArticleAutoSettings): string {

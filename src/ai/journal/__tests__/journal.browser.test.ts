@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { db } from '../../../db/database'
 import { nativeBridge } from '../../../platform/nativeBridge'
+import { setRoute } from '../../../platform/navigation/routeStore'
 import { DAY_MS } from '../../../utils/days'
 import { formatReadingDuration, type JournalArticle } from '../journalArticle'
 import {
@@ -79,4 +80,13 @@ test('in full storage, copies that are no longer listed make room', async () => 
   await fetchJournalArticle('tides')
   const copies = Object.keys(localStorage).filter((key) => key.startsWith('journal_detail'))
   expect(copies.sort()).toEqual(['journal_detail_v1:listed', 'journal_detail_v1:tides'])
+})
+
+test('an article that arrives after the user has left is not opened', async () => {
+  const navigate = vi.fn()
+  serve(article)
+  const opening = openJournalArticle(article, navigate)
+  setRoute('/settings')
+  await opening
+  expect(navigate).not.toHaveBeenCalled()
 })

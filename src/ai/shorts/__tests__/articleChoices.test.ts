@@ -10,7 +10,7 @@ import {
   excludeLemmas,
   frequencyWindowOf,
   topByRankScore,
-  vocabBandOf,
+  vocabBandRange,
   wordsInVocabBand,
 } from '../articleWords'
 import { listSuitableBooks } from '../suitableBooks'
@@ -38,7 +38,7 @@ test('hard cards give their lemmas once each, the hardest first', () => {
 })
 
 test('the band around a vocabulary, its most frequent words first', () => {
-  const { min, max } = vocabBandOf(3000)
+  const { min, max } = vocabBandRange(3000)
   expect([Math.round(min), Math.round(max)]).toEqual([629, 14307])
   expect(wordsInVocabBand(table, 3000, new Set(['ferry']), 5)).toEqual(['quick', 'quay'])
   expect([4321.7, 0, -5, undefined].map(frequencyWindowOf)).toEqual([4321, 5000, 5000, 5000])

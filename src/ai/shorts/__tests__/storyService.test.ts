@@ -2,9 +2,16 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
 import { type DailyArticle, db } from '../../../db/database'
+import { generateDailyArticle } from '../dailyArticleGenerator'
 import { completeQuiz } from '../quiz/completeQuiz'
 import { recordJudgment } from '../quiz/judgments'
 import { requestStory } from '../storyClient'
+
+vi.mock('../../../vocab/cocaFrequency')
+vi.mock('../articleTargetWords', () => ({
+  articleTargetWords: async () => ({ words: [{ lemma: 'tide' }] }),
+  readCautiousVocabularySize: async () => undefined,
+}))
 
 const options = [...'abcd'].map((en) => ({ en, zh: '义' }))
 const itemOf = (word: string, correctIndex = 0) => ({ word, options, correctIndex })
@@ -82,4 +89,11 @@ test('two taps store one judgment', async () => {
   const answer = { result: 'unknown', chosenIndex: 1, assisted: false } as const
   await Promise.all([1, 2].map(() => recordJudgment(article, 'constructor', answer)))
   expect(await db.articleJudgments.toArray()).toMatchObject([{ rating: 'again', noCard: 1 }])
+})
+
+test('an article that another tab stored while the server wrote is kept', async () => {
+  await db.articles.clear()
+  serve(200, { body: 'Another text.' }, () => db.articles.put(article))
+  expect(await generateDailyArticle(article.dateKey, 0)).toMatchObject({ ok: true, article })
+  expect(await db.articles.toArray()).toMatchObject([article])
 })

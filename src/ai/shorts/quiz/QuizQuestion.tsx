@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type MouseEvent, type ReactNode, useState } from 'react'
 import type { ArticleJudgment, DailyArticle, StoryQuizItem } from '../../../db/database'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/look/Icon'
@@ -29,7 +29,9 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
   const hits = entryOfWord(article.hits, word) ?? 0
   const sentence = entryOfWord(article.positions, word)?.[0]
 
-  function choose(index: number): void {
+  function choose(index: number, event: MouseEvent): void {
+    // The second half of a double tap lands on the next question, which the user hasn't read.
+    if (event.detail > 1) return
     setChosenIndex(index)
     if (index === correctIndex) onAnswer({ result: 'known', chosenIndex: index, assisted })
   }
@@ -63,7 +65,7 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
             type="button"
             data-state={stateOf(index)}
             disabled={!isOpen}
-            onClick={() => choose(index)}
+            onClick={(event) => choose(index, event)}
           >
             <b>{letter}</b>
             <span lang={assisted ? undefined : 'en'}>

@@ -44,8 +44,13 @@ export function DailyShortScreen() {
 
   async function switchAuto(on: boolean): Promise<void> {
     const off = `已关闭，明天起不再自动生成${status === 'ready' ? '；今天这篇仍可阅读' : ''}`
-    await daily.setAutoEnabled(on)
-    toast.show(on ? '已开启；明天起每天自动生成' : off, { tone: 'primary', anchor: 'center' })
+    try {
+      await daily.setAutoEnabled(on)
+      toast.show(on ? '已开启；明天起每天自动生成' : off, { tone: 'primary', anchor: 'center' })
+    } catch (error) {
+      console.error('[shorts]', error)
+      toast.show('操作失败，请重试', { tone: 'error', anchor: 'center' })
+    }
   }
 
   return (
