@@ -11,11 +11,11 @@ export interface PosGroup {
 
 /** The parts of speech in the order of their groups, with the other ways to write them. */
 const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = [
-  [CORE_POS, '核心义'],
+  [CORE_POS, '核心义', CORE_POS],
   ['n.', '名词', 'noun', 'n', 'pl.'],
   ['v.', '动词', 'v.', 'verb', 'v', 'vbl.', 'vbn.', 'vbg.', 'vbs.', 'vbz.'],
-  ['vt.', '及物动词', 'vt'],
-  ['vi.', '不及物动词', 'vi'],
+  ['vt.', '及物动词', 'vt.', 'vt'],
+  ['vi.', '不及物动词', 'vi.', 'vi'],
   ['adj.', '形容词', 'a.', 'adj.', 'adjective', 'adj'],
   ['adv.', '副词', 'adverb', 'adv'],
   ['prep.', '介词', 'preposition', 'prep'],
@@ -30,16 +30,16 @@ const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = 
 ]
 const OTHER = 'other'
 
-const ORDER = new Map(PARTS_OF_SPEECH.map(([tag], i) => [tag, i]))
-const LABELS = new Map([
+const POS_ORDER = new Map(PARTS_OF_SPEECH.map(([tag], i) => [tag, i]))
+const POS_LABELS_ZH = new Map([
   [OTHER, '其他'],
   ...PARTS_OF_SPEECH.map(([tag, label]) => [tag, label]),
 ] as [string, string][])
-const TAG_OF_SPELLING = new Map(
+const POS_ALIASES = new Map(
   PARTS_OF_SPEECH.flatMap(([tag, , ...spellings]) => spellings.map((spelling) => [spelling, tag])),
 )
 
-const POS_PREFIX =
+const POS_PREFIX_RE =
   /^(?:core|vbl|vbn|vbg|vbs|vbz|pl|n|vt|vi|adj|a|adv|prep|pron|num|conj|int|det|abbr|aux|art|v)\.\s*/i
 
 const INFLECTION_NOTE =
@@ -49,7 +49,7 @@ const INFLECTION_NOTE =
 export function definitionsByPos({ t = '', pos }: DictEntry): PosGroup[] {
   const groups = new Map<string, string[]>()
   for (const line of t.split('\n').map((text) => text.trim())) {
-    const token = POS_PREFIX.exec(line)?.[0] ?? ''
+    const token = POS_PREFIX_RE.exec(line)?.[0] ?? ''
     const tag = token ? normalizePosTag(token) : OTHER
     const definition = stripLeadingTags(line.slice(token.length))
     if (!definition) continue
@@ -66,7 +66,7 @@ export function definitionsByPos({ t = '', pos }: DictEntry): PosGroup[] {
   }
   return Array.from(groups, ([tag, definitions]) => ({
     pos: tag,
-    posLabel: LABELS.get(tag) ?? tag,
+    posLabel: POS_LABELS_ZH.get(tag) ?? tag,
     definitions: dedupeDefinitions(definitions),
   })).sort((a, b) => placeOf(a.pos) - placeOf(b.pos))
 }
@@ -95,7 +95,7 @@ export function normalizePosTag(token: string): string {
   const written = token.trim().toLowerCase()
   const parts = [written, ...written.split(/[/\s]+/).map((part) => part.replace(/:\d+$/, ''))]
   for (const part of parts) {
-    const tag = TAG_OF_SPELLING.get(part)
+    const tag = POS_ALIASES.get(part)
     if (tag) return tag
   }
   return written
@@ -152,5 +152,5 @@ export function firstSelectedWord(text: string): string {
 }
 
 function placeOf(tag: string): number {
-  return tag === OTHER ? 100 : (ORDER.get(tag) ?? 99)
+  return tag === OTHER ? 100 : (POS_ORDER.get(tag) ?? 99)
 }

@@ -13,8 +13,15 @@ export const EXAM_LEVEL_LABELS = ['基础', 'CET4', 'CET6', '考研', 'IELTS', '
 /** The colour of each frequency tier. */
 export const TIER_COLOR_VARS = EXAM_LEVEL_LABELS.map((_, tier) => `var(--book-tier-${tier})`)
 
-/** The last rank of each tier but the open one. */
-const TIER_ENDS = [1000, 3000, 5000, 10_000, 20_000]
+/** The ranks of each tier, both bounds included. */
+const FREQUENCY_TIERS = [
+  { min: 1, max: 1000 },
+  { min: 1001, max: 3000 },
+  { min: 3001, max: 5000 },
+  { min: 5001, max: 10_000 },
+  { min: 10_001, max: 20_000 },
+  { min: 20_001, max: 60_000 },
+]
 
 let loadedTable: CocaFrequencyTable | null = null
 
@@ -42,6 +49,6 @@ export function rankOf(word: string, table: CocaFrequencyTable): number {
 
 /** The tier, 0 to 5, of a rank; a rank that is none belongs to the rarest. */
 export function tierIndexOf(rank: number): number {
-  const tier = TIER_ENDS.findIndex((end, i) => rank >= (TIER_ENDS[i - 1] ?? 0) + 1 && rank <= end)
-  return tier >= 0 ? tier : TIER_ENDS.length
+  const tier = FREQUENCY_TIERS.findIndex(({ min, max }) => min <= rank && rank <= max)
+  return tier >= 0 ? tier : FREQUENCY_TIERS.length - 1
 }

@@ -16,7 +16,7 @@ export function bestLemma(form: string, table: CocaFrequencyTable): string | nul
   let bestRank = Number.POSITIVE_INFINITY
   for (const lemma of lemmaCandidates(form)) {
     const rank = rankOf(lemma, table)
-    if (rank > 0 && rank < bestRank) {
+    if (Number.isFinite(rank) && rank > 0 && rank < bestRank) {
       best = lemma
       bestRank = rank
     }

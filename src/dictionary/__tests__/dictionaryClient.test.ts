@@ -7,7 +7,7 @@ import type { DictRequest } from '../worker/protocol'
 import { type DictionaryQueries, prepareQueries } from '../worker/queries'
 import { createRequestHandler } from '../worker/requestHandler'
 
-const openDictionary = vi.fn<() => Promise<DictionaryQueries | null>>()
+const initDictionaryBackend = vi.fn<() => Promise<DictionaryQueries | null>>()
 const loadPhraseIndex = vi.fn<() => Promise<PhraseIndex>>()
 let workers: LocalWorker[]
 let database: SqliteDatabase
@@ -18,7 +18,7 @@ class LocalWorker {
   onmessage?: (event: { data: unknown }) => void
   onerror?: (event: unknown) => void
   terminate = vi.fn()
-  #handle = createRequestHandler({ openDictionary, loadPhraseIndex })
+  #handle = createRequestHandler({ initDictionaryBackend, loadPhraseIndex })
 
   constructor() {
     workers.push(this)
@@ -33,7 +33,7 @@ beforeEach(async () => {
   const sqlite = await loadNodeSqlite()
   database = sqlite.openBytes(smallDictionary(sqlite))
   workers = []
-  openDictionary.mockReset().mockImplementation(async () => prepareQueries(database))
+  initDictionaryBackend.mockReset().mockImplementation(async () => prepareQueries(database))
   loadPhraseIndex.mockReset()
   vi.stubGlobal('Worker', LocalWorker)
   vi.spyOn(console, 'error').mockReturnValue()
@@ -109,7 +109,7 @@ test.each([
 test('a database with entries alone still answers from memory', async () => {
   for (const table of ['coca_rank', 'pron', 'zh_index']) database.query(`DROP TABLE ${table}`)
   expect(() => prepareQueries(database)).toThrow()
-  openDictionary.mockResolvedValue(prepareQueries(database, { allowMissingTables: true }))
+  initDictionaryBackend.mockResolvedValue(prepareQueries(database, { allowMissingTables: true }))
   expect([await suggested('mohter'), await suggested('花园的苹果')]).toEqual([['mother'], []])
 })
 
@@ -121,11 +121,11 @@ test('nothing starts the worker before it is needed', async () => {
 })
 
 test('a failed opening gives empty answers and is tried again, once for all who wait', async () => {
-  openDictionary.mockResolvedValueOnce(null)
+  initDictionaryBackend.mockResolvedValueOnce(null)
   expect(await client.lemmatizeTokens(['go', 'run'])).toEqual([null, null])
   expect(client.isDictReady()).toBe(false)
   await Promise.all([client.ensureDictReady(), client.ensureDictReady()])
-  expect([client.isDictReady(), openDictionary.mock.calls.length]).toEqual([true, 2])
+  expect([client.isDictReady(), initDictionaryBackend.mock.calls.length]).toEqual([true, 2])
 })
 
 test('a look-up that throws is answered empty', async () => {
@@ -135,7 +135,7 @@ test('a look-up that throws is answered empty', async () => {
 })
 
 test('a crash ends every wait, and the next call gets a new worker', async () => {
-  openDictionary.mockReturnValueOnce(new Promise(() => {}))
+  initDictionaryBackend.mockReturnValueOnce(new Promise(() => {}))
   loadPhraseIndex.mockReturnValue(new Promise(() => {}))
   const waiting = Promise.all([suggested('app'), client.lookupPhrase({ selection: 'pick up' })])
   workers[0]!.onerror?.({})
@@ -146,7 +146,7 @@ test('a crash ends every wait, and the next call gets a new worker', async () =>
 
 test('a slow dictionary ends the wait and still becomes ready later', async () => {
   vi.useFakeTimers()
-  openDictionary.mockReturnValue(
+  initDictionaryBackend.mockReturnValue(
     new Promise((resolve) => setTimeout(resolve, 70_000, prepareQueries(database))),
   )
   await Promise.all([client.ensureDictReady(), vi.advanceTimersByTimeAsync(60_000)])
@@ -161,7 +161,7 @@ test('phrases need no database', async () => {
   expect(await client.lookupPhrase({ selection: ' Picked it up ' })).toEqual([
     { entry, start: 0, end: 3, surface: 'Picked it up', droppedPronoun: true },
   ])
-  expect(openDictionary).not.toHaveBeenCalled()
+  expect(initDictionaryBackend).not.toHaveBeenCalled()
 })
 
 test('a phrase list that failed is not fetched again', async () => {

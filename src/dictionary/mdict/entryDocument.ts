@@ -41,7 +41,10 @@ export async function loadEntryDocument(
   page.head.innerHTML = `<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${POLICY}">`
   page.head.append(style)
   // A followed link would replace the entry, a relative one with the app itself.
-  for (const link of page.querySelectorAll('a[href], area[href]')) link.removeAttribute('href')
+  for (const link of page.querySelectorAll('a, area')) {
+    link.removeAttribute('href')
+    link.removeAttribute('xlink:href')
+  }
 
   const urls = hasResources ? await embedResources(page) : []
   return {

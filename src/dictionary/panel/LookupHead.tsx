@@ -1,7 +1,9 @@
+import type { ComponentProps } from 'react'
 import { isParticleWord } from '../../ai/parse/selectionKind'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
 import { classNames } from '../../utils/classNames'
+import { cleanPhonetic } from '../glossLines'
 import { PronounceButton } from '../PronounceButton'
 import type { AiDisplay } from './ai/aiDisplay'
 import type { LookupPanelProps, QuickCardControl, QuickCardUndo } from './lookupPanelProps'
@@ -19,7 +21,7 @@ interface LookupHeadProps {
 export function LookupHead({ lookup, ai, onBack }: LookupHeadProps) {
   const { word = '', aiOnly, aiResult, aiLoading, onAiRetry, primaryCard } = lookup
   const title = lookup.headwordOverride || word
-  const phonetic = barePhonetic(lookup.entry?.p) || barePhonetic(lookup.phoneticOverride)
+  const phonetic = cleanPhonetic(lookup.entry?.p) || cleanPhonetic(lookup.phoneticOverride)
   const pos = aiOnly || lookup.isPhrase || isParticleWord(word) ? '' : aiResult?.pos
 
   return (
@@ -42,9 +44,7 @@ export function LookupHead({ lookup, ai, onBack }: LookupHeadProps) {
       <div className="lookup-actions">
         {word && !lookup.hideSpeaker && <PronounceButton word={word} />}
         {ai.shown && onAiRetry && (aiResult || aiLoading) && (
-          <IconButton
-            soft
-            size={20}
+          <LookupActionWell
             icon="refresh"
             label={aiLoading ? '重新生成中' : '重新生成'}
             className={classNames(aiLoading && 'lookup-spinning')}
@@ -54,19 +54,17 @@ export function LookupHead({ lookup, ai, onBack }: LookupHeadProps) {
         )}
         {primaryCard?.enabled && <QuickCardStar card={primaryCard} undo={lookup.undo} />}
         {onBack ? (
-          <IconButton soft size={20} icon="back" label="返回划词面板" onClick={onBack} />
+          <LookupActionWell icon="back" label="返回划词面板" onClick={onBack} />
         ) : (
-          <IconButton
-            soft
-            size={20}
-            icon="close"
-            label="取消选词"
-            onClick={() => lookup.onClose?.()}
-          />
+          <LookupActionWell icon="close" label="取消选词" onClick={() => lookup.onClose?.()} />
         )}
       </div>
     </header>
   )
+}
+
+function LookupActionWell(props: ComponentProps<typeof IconButton>) {
+  return <IconButton soft size={20} {...props} />
 }
 
 function TranslationTitle({ title }: { title: string }) {
@@ -88,9 +86,7 @@ function QuickCardStar({ card, undo }: { card: QuickCardControl; undo?: QuickCar
   const isFilled = canUndo || card.cardified
   return (
     <span className="lookup-star" data-filled={isFilled} data-fresh={canUndo}>
-      <IconButton
-        soft
-        size={20}
+      <LookupActionWell
         icon={isFilled ? 'star-full' : 'star-plus'}
         label={canUndo ? '撤销本次添加' : label}
         disabled={card.pending && !canUndo}
@@ -123,8 +119,4 @@ function UndoRing({ remainingMs, totalMs }: QuickCardUndo) {
       />
     </svg>
   )
-}
-
-function barePhonetic(text: string | null | undefined): string {
-  return text?.replace(/^[/\s]+|[/\s]+$/g, '') ?? ''
 }

@@ -51,7 +51,7 @@ export function PhraseList({
     <ul className="lookup-list">
       {items.map(({ entry }, index) => (
         <li key={index} className="lookup-item">
-          <span className="badge">{PHRASE_KINDS.get(entry.ty) ?? '短语'}</span>
+          <span className="badge">{phraseKindLabel(entry.ty)}</span>
           <p>
             <b className="lookup-phrase" lang="en">
               {entry.w}
@@ -97,6 +97,10 @@ export function MyExamples({ lookup }: { lookup: LookupContentProps }) {
       ))}
     </ul>
   )
+}
+
+function phraseKindLabel(kind: string | undefined): string {
+  return PHRASE_KINDS.get(kind) ?? '短语'
 }
 
 /** Sets the selected form in bold, or else the headword. */

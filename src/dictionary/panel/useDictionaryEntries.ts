@@ -78,8 +78,7 @@ function toEntries({ primary, allEntries, pronByHeadword }: DictLookupResult): D
     loading: false,
     notFound: !primary && allEntries.length === 0,
     allEntries,
-    // "constructor" is an English word.
-    pronByHeadword: Object.assign(Object.create(null), pronByHeadword),
+    pronByHeadword,
     posGroupsByHeadword,
   }
 }

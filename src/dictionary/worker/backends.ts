@@ -15,7 +15,7 @@ let registeredPool: DictOpfsPool | undefined
  * Opens the stored dictionary, or else a copy in memory: in a second tab, with a full
  * disk, or on a platform without private files. Null when neither works.
  */
-export async function openDictionary(): Promise<DictionaryQueries | null> {
+export async function initDictionaryBackend(): Promise<DictionaryQueries | null> {
   const servedSize = fetchDictSize()
   if (hasSyncAccessHandles()) {
     try {
@@ -55,7 +55,10 @@ async function updateStoredFile(sqlite: SqliteEngine, pool: DictOpfsPool, served
     if (storedSize <= 0) throw error
     console.warn('[dict.worker] download failed, keeping the stored dictionary:', error)
   })
-  if (!bytes || bytes.length === storedSize) return
+  if (bytes && bytes.length !== storedSize) importDictFile(sqlite, pool, bytes)
+}
+
+function importDictFile(sqlite: SqliteEngine, pool: DictOpfsPool, bytes: Uint8Array): void {
   pool.xDelete(STORED_FILE)
   // Created by the engine, the file gets the main-database flag, without which the next start frees it.
   const flags = SQLite.SQLITE_OPEN_READWRITE | SQLite.SQLITE_OPEN_CREATE

@@ -1,9 +1,9 @@
-import { openDictionary } from './backends'
+import { initDictionaryBackend } from './backends'
 import { loadPhraseIndex } from './phraseIndex'
 import type { DictRequest } from './protocol'
 import { createRequestHandler } from './requestHandler'
 
-const handleRequest = createRequestHandler({ openDictionary, loadPhraseIndex })
+const handleRequest = createRequestHandler({ initDictionaryBackend, loadPhraseIndex })
 
 self.onmessage = async ({ data }: MessageEvent<DictRequest>) => {
   const reply = await handleRequest(data)

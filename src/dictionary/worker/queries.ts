@@ -11,7 +11,8 @@ export interface DictionaryQueries {
   pronunciationOf: (word: string) => string | undefined
   /** The first plain headwords (a to z and hyphens) that begin with the prefix. */
   completionsOf: (prefix: string) => ZhCandidate[]
-  plainHeadwordsOf: (firstLetter: string) => string[]
+  /** The plain headwords among which near spellings are sought. */
+  fuzzyWordCandidates: (firstLetter: string) => string[]
   /** The headwords with a Chinese term that begins with this one, the most prominent first. */
   headwordsForTerm: (term: string) => ZhCandidate[]
   /** The headwords that have a Chinese term for every one of the segments. */
@@ -68,7 +69,7 @@ export function prepareQueries(
     rankOf: (word) => toRank(rank?.all(word)[0]?.[0]),
     pronunciationOf: (word) => toText(pronunciation?.all(word)[0]?.[0]).trim() || undefined,
     completionsOf: (prefix) => toCandidates(completions.all(...prefixRange(prefix))),
-    plainHeadwordsOf: (letter) =>
+    fuzzyWordCandidates: (letter) =>
       plainHeadwords.all(...prefixRange(letter)).map(([word]) => toText(word)),
     headwordsForTerm: (term) => toCandidates(chinesePrefix?.all(...prefixRange(term)) ?? []),
     headwordsForSegments(segments) {
@@ -85,9 +86,12 @@ export function prepareQueries(
 /** The bounds, lower inclusive and upper exclusive, of all texts that begin with the prefix. */
 function prefixRange(prefix: string): [string, string] {
   const lower = prefix.toLowerCase()
-  if (!lower) return ['', '']
-  const raisedUnit = String.fromCharCode(lower.charCodeAt(lower.length - 1) + 1)
-  return [lower, lower.slice(0, -1) + raisedUnit]
+  return [lower, prefixUpperBound(lower)]
+}
+
+function prefixUpperBound(prefix: string): string {
+  if (!prefix) return ''
+  return prefix.slice(0, -1) + String.fromCharCode(prefix.charCodeAt(prefix.length - 1) + 1)
 }
 
 function toDictEntry(row: SqlRow): DictEntry | null {

@@ -14,21 +14,21 @@ import { fuzzySuggestions, prefixSuggestions, zhPrefixCandidates } from './sugge
 
 interface Sources {
   /** Resolves with null when no backend can be opened. */
-  openDictionary: () => Promise<DictionaryQueries | null>
+  initDictionaryBackend: () => Promise<DictionaryQueries | null>
   loadPhraseIndex: () => Promise<PhraseIndex>
 }
 
 type Question = Exclude<DictRequest, { type: 'init' }>
 
 /** The worker's behaviour without its message port. A request of an unknown type gets no reply. */
-export function createRequestHandler({ openDictionary, loadPhraseIndex }: Sources) {
+export function createRequestHandler({ initDictionaryBackend, loadPhraseIndex }: Sources) {
   let dictionary: DictionaryQueries | null = null
   let opening: Promise<void> | undefined
   let hasFailed = false
   let phrases: Promise<PhraseIndex | null> | undefined
 
   async function whenOpen(): Promise<DictionaryQueries | null> {
-    opening ??= openDictionary().then((opened) => {
+    opening ??= initDictionaryBackend().then((opened) => {
       dictionary = opened
       hasFailed = !opened
     })

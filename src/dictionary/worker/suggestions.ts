@@ -20,7 +20,7 @@ export function prefixSuggestions(queries: DictionaryQueries, prefix: string): W
 export function fuzzySuggestions(queries: DictionaryQueries, input: string): WordSuggestion[] {
   const term = input.trim().toLowerCase()
   if (term.length < 3) return []
-  return fuzzySuggestCandidates(term, queries.plainHeadwordsOf(term.charAt(0)))
+  return fuzzySuggestCandidates(term, queries.fuzzyWordCandidates(term.charAt(0)))
     .map((near) => ({ ...near, rank: queries.rankOf(near.word) }))
     .sort((a, b) => a.distance - b.distance || a.rank - b.rank || shorterFirst(a, b))
     .slice(0, SUGGESTION_LIMIT)
@@ -33,7 +33,10 @@ export function fuzzySuggestions(queries: DictionaryQueries, input: string): Wor
 /** The headwords for a Chinese term, or else those that have each of its words. */
 export function zhPrefixCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
   const candidates = queries.headwordsForTerm(term)
-  if (candidates.length > 0) return candidates
+  return candidates.length > 0 ? candidates : zhFallbackCandidates(queries, term)
+}
+
+function zhFallbackCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
   const segments = [...new Set(segmentChinese(term))]
   if (segments.length < 2) return []
   try {

@@ -80,6 +80,7 @@ test('unloading ends the requests that still wait', async () => {
 test('an entry shows with its style and pictures, and can neither run nor leave', async () => {
   const html = `<link rel="stylesheet" href="Style.CSS"><meta http-equiv="refresh" content="0;url=/">
     <script>parent.document.title = 'ran'</script><p><a href="entry://pear">pear</a></p>
+    <svg><a xlink:href="/"><text>home</text></a></svg>
     <img src=img/a.png onload="parent.document.title = 'ran'">`
   const info = await loadMdict(mdxOf(html), mdd)
   const host = document.body.appendChild(document.createElement('div'))
@@ -91,7 +92,7 @@ test('an entry shows with its style and pictures, and can neither run nor leave'
   const { color, backgroundImage } = getComputedStyle(page.querySelector('p')!)
   const picture = page.querySelector('img')!.src
   expect([color, backgroundImage]).toEqual(['rgb(1, 2, 3)', `url("${picture}")`])
-  expect(page.querySelector('script, #escaped, [href], [http-equiv="refresh"]')).toBeNull()
+  expect(page.querySelector('script, #escaped, [*|href], [http-equiv="refresh"]')).toBeNull()
   expect(document.title).not.toBe('ran')
 
   root.render(<DictHtmlView word="pear" info={info} />)
