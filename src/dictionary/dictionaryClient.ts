@@ -25,6 +25,8 @@ export interface DictLookupResult {
   primary: DictEntry | null
   allEntries: DictHeadwordEntry[]
   pronByHeadword: Record<string, string>
+  /** The dictionary could not answer; it may well have the word. */
+  failed?: true
 }
 
 const PHRASE_TIMEOUT_MS = 15_000
@@ -40,6 +42,7 @@ export async function lookupWord(word: string): Promise<DictLookupResult> {
     allEntries: answer.allEntries,
     // A message gives every object a prototype back, and "constructor" is an English word.
     pronByHeadword: Object.assign(Object.create(null), answer.pronByHeadword),
+    failed: answer.failed,
   }
 }
 

@@ -1,7 +1,7 @@
 import type { ReaderQuery } from '../protocol'
 import { wireFootnoteDialog } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
-import { preloadFont } from './looks/fonts'
+import { loadFontInDoc } from './looks/fonts'
 import { setReadingRules } from './looks/readingFeatures'
 import { open } from './opening'
 import { page } from './page'
@@ -22,7 +22,8 @@ export function startController(): void {
 async function openFromAddress(): Promise<void> {
   const query = readQuery()
   page.style = query.style ?? {}
-  preloadFont(page.style)
+  // The first chapter then finds the font cached. A preload link would count as unused by this page.
+  void loadFontInDoc(page.style, document)
   await setReadingRules(query.readingRules ?? {})
   await open(await fetchBook(query.url ?? query.bookUrl), query)
 }

@@ -1,10 +1,10 @@
 import type { CfiLevel, CfiPath, CfiStep, ParsedCfi } from './model'
-import { type CfiToken, tokenize } from './tokenize'
+import { type CfiToken, tokenizer } from './tokenize'
 import { unwrap } from './wrapping'
 
 /** Reads a CFI, wrapped or bare. Nothing is checked except that a level begins with a step. */
 export function parse(cfi: string): ParsedCfi {
-  const [parent = [], start, end] = split(tokenize(unwrap(cfi)), ',')
+  const [parent = [], start, end] = split(tokenizer(unwrap(cfi)), ',')
   if (!start) return parsePath(parent)
   return {
     parent: parsePath(parent),

@@ -9,7 +9,7 @@ const NUMBER_CHARACTERS = { '/': /\d/, ':': /\d/, '~': /[\d.]/, '@': /[\d.]/ }
 type NumberMark = keyof typeof NUMBER_CHARACTERS
 
 /** Cuts the text of an unwrapped CFI into tokens; what it does not recognise is passed over. */
-export function tokenize(text: string): CfiToken[] {
+export function tokenizer(text: string): CfiToken[] {
   const tokens: CfiToken[] = []
   let numberMark: NumberMark | undefined
   let bracket: BracketReader | undefined

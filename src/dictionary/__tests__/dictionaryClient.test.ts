@@ -128,10 +128,11 @@ test('a failed opening gives empty answers and is tried again, once for all who 
   expect([client.isDictReady(), initDictionaryBackend.mock.calls.length]).toEqual([true, 2])
 })
 
-test('a look-up that throws is answered empty', async () => {
+test('a look-up that throws is answered empty, and can be told from a miss', async () => {
   await client.ensureDictReady()
+  expect((await client.lookupWord('xyzzy')).failed).toBeUndefined()
   database.query('DROP TABLE entries')
-  expect((await client.lookupWord('apple')).allEntries).toEqual([])
+  expect(await client.lookupWord('apple')).toMatchObject({ allEntries: [], failed: true })
 })
 
 test('a crash ends every wait, and the next call gets a new worker', async () => {

@@ -31,6 +31,8 @@ export interface LookupAnswer {
   /** In the order in which the forms were tried: the word itself, then its lemmas. */
   allEntries: DictHeadwordEntry[]
   pronByHeadword: Record<string, string>
+  /** Nothing was looked up, so the empty answer says nothing about the word. */
+  failed?: true
 }
 
 export interface WordSuggestion {
@@ -122,7 +124,7 @@ export type DictReply =
 /** What a request is answered when it fails: no caller ever sees an error. */
 export function emptyAnswer<Type extends RequestType>(type: Type): AnswerTo<Type> {
   const answers: { [Each in RequestType]: AnswerTo<Each> } = {
-    lookup: { entry: null, allEntries: [], pronByHeadword: {} },
+    lookup: { entry: null, allEntries: [], pronByHeadword: {}, failed: true },
     batchLemma: { lemmas: [] },
     lemmatizeSection: { lemmas: [] },
     suggest: { items: [] },

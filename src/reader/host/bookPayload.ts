@@ -54,8 +54,12 @@ function collectTargetMarks(paragraphs: string[], targetWords: string[]) {
   const text = paragraphs.join('\n')
   return targetWords.flatMap((target) => {
     const word = target.trim().toLowerCase()
-    const hits =
-      word && text.match(new RegExp(`\\b${escapeRegExp(word)}(?:s|es|ed|d|ing)?\\b`, 'gi'))
-    return hits ? [{ word, hits: [...new Set(hits)] }] : []
+    const hits = [...new Set(targetWordHits(text, word))]
+    return hits.length ? [{ word, hits }] : []
   })
+}
+
+function targetWordHits(text: string, word: string): string[] {
+  if (!word) return []
+  return text.match(new RegExp(`\\b${escapeRegExp(word)}(?:s|es|ed|d|ing)?\\b`, 'gi')) ?? []
 }

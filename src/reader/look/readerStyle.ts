@@ -42,7 +42,6 @@ export function readerStyleFromSettings(
   kind: LayoutKind = 'book',
 ): ReaderStyle {
   const colors = READER_PAGE_THEMES[settings.theme]
-  const font = readerFontByKey(settings.fontName)
   const mode = effectiveReadingMode(kind, settings.readingMode)
   return {
     fontSize: settings.fontSize / 16,
@@ -73,9 +72,12 @@ export function readerStyleFromSettings(
     bgimgBlur: 10,
     bgimgOpacity: 100,
     bgimgFit: 'cover',
-    fontName: font.family,
-    fontPath: font.path,
-    fontPathItalic: font.italicPath,
+    ...fontFieldsOf(settings.fontName),
     ...(kind === 'article' && ARTICLE_STYLE_PROFILE),
   }
+}
+
+function fontFieldsOf(key: string) {
+  const { family, path, italicPath } = readerFontByKey(key)
+  return { fontName: family, fontPath: path, fontPathItalic: italicPath }
 }

@@ -84,5 +84,8 @@ function textOf({ definitions }: PosGroup): string {
 
 function exampleLines(examples: DictEntry['x']): string {
   if (!Array.isArray(examples)) return examples ?? ''
-  return examples.map(({ en, zh }) => (zh ? `${en} — ${zh}` : en)).join('\n')
+  return examples
+    .map(({ en, zh }) => [en, zh].filter(Boolean).join(' — '))
+    .filter(Boolean)
+    .join('\n')
 }

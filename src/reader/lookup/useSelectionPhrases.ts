@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { countWords, isMultiWord } from '../../ai/parse/selectionKind'
 import { lookupPhrase } from '../../dictionary/dictionaryClient'
 import type { PhraseItem } from '../../dictionary/panel/lookupPanelProps'
-import { detectPhrase, PHRASE_MAX_TOKENS } from './phraseChunker'
+import { type DetectedPhrase, detectPhrase, PHRASE_MAX_TOKENS } from './phraseChunker'
 
 interface PhraseOptions {
   selection: string
@@ -40,14 +40,9 @@ async function findPhrases(selection: string, sentence: string): Promise<PhraseI
   const known = await lookupPhrase({ selection, sentence, mode: 'sentence', limit: 5 })
   if (known.length || countWords(selection) > PHRASE_MAX_TOKENS) return known
   const phrase = await detectPhrase(selection)
-  if (!phrase) return []
-  return [
-    {
-      entry: {
-        w: phrase.text,
-        t: '',
-        ty: phrase.kind === 'verb-particle' ? 'phrasal' : phrase.kind,
-      },
-    },
-  ]
+  return phrase ? [phraseLookupEntry(phrase)] : []
+}
+
+function phraseLookupEntry({ text, kind }: DetectedPhrase): PhraseItem {
+  return { entry: { w: text, t: '', ty: kind === 'verb-particle' ? 'phrasal' : kind } }
 }

@@ -66,7 +66,8 @@ export function useTierColors(
   return {
     onReaderReady() {
       // At its first start the page has just been given all that the bridge held for it.
-      if (startedFrame.current === frame) setReloads((count) => count + 1)
+      // A reused page started before this screen, which only knows it as ready.
+      if (isReady || startedFrame.current === frame) setReloads((count) => count + 1)
       startedFrame.current = frame
     },
     onTierUnknownTokens({ gen, tokens }) {

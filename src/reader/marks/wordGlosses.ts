@@ -26,9 +26,8 @@ export async function fetchWordGlosses(requested: string[]): Promise<GlossEntry[
 async function glossForWord(word: string): Promise<string> {
   const known = glosses.get(word)
   if (known !== undefined) return known
-  const { primary } = await lookupWord(word)
-  // A dictionary that is not there knows no word either.
-  if (!primary && !isDictReady()) throw new Error('The dictionary is not ready')
+  const { primary, failed } = await lookupWord(word)
+  if (failed) throw new Error('The dictionary did not answer')
   const gloss = primary && !isInflectionOnly(primary) ? shortGlossOf(primary.t ?? '') : ''
   glosses.set(word, gloss)
   return gloss

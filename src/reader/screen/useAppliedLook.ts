@@ -10,7 +10,7 @@ interface Look {
 }
 
 /** After this long the screen follows the settings without the page's confirmation. */
-const APPLIED_LOOK_FALLBACK_MS = 600
+const APPLIED_LAYOUT_FALLBACK_MS = 600
 
 /** The theme and layout that the page really shows: what surrounds it must not change before it does. */
 export function useAppliedLook({ theme, layout }: Look) {
@@ -18,7 +18,7 @@ export function useAppliedLook({ theme, layout }: Look) {
   const isBehind = applied.theme !== theme || applied.layout !== layout
   useEffect(() => {
     if (!isBehind) return
-    const timer = setTimeout(() => setApplied({ theme, layout }), APPLIED_LOOK_FALLBACK_MS)
+    const timer = setTimeout(() => setApplied({ theme, layout }), APPLIED_LAYOUT_FALLBACK_MS)
     return () => clearTimeout(timer)
   }, [isBehind, theme, layout])
 

@@ -32,7 +32,7 @@ export function createExposureTracker(bookId: number) {
     return text && hasStayed ? { ...current, text } : undefined
   }
 
-  function leaveSection(): void {
+  function flushCurrentSection(): void {
     const visit = completedVisit()
     current = undefined
     if (!visit) return
@@ -49,7 +49,7 @@ export function createExposureTracker(bookId: number) {
     handleRelocated({ chapterHref: href }: ReaderLocation, origin: NavigationOrigin): void {
       if (!href) return
       if (href !== current?.href) {
-        leaveSection()
+        flushCurrentSection()
         current = { href, enterTime: Date.now(), enterOrigin: origin }
       } else if (origin === 'user') {
         current.enterOrigin = origin
@@ -82,7 +82,7 @@ export function createExposureTracker(bookId: number) {
       watchAppState((isActive) => isActive || park(), listening.signal)
       return () => {
         listening.abort()
-        leaveSection()
+        flushCurrentSection()
       }
     },
   }

@@ -19,6 +19,8 @@ export interface ReaderProgress {
   /** Both only in scrolled flow: the place within the chapter as a fraction and in pixels. */
   fraction?: number | null
   scrollTop?: number | null
+  /** How much of the chapter has been read, in every flow; the reading plan goes by it. */
+  readFraction?: number
 }
 
 interface SaveState {
@@ -28,6 +30,8 @@ interface SaveState {
   /** The latest write; it never fails. */
   flush?: Promise<void>
 }
+
+type WriteAction = 'save' | 'flush'
 
 const SAVE_DEBOUNCE_MS = 2000
 
@@ -41,11 +45,15 @@ export function saveProgressDebounced(bookId: number, progress: ReaderProgress):
   if (isSamePlace(progress, state.pending ?? state.lastWritten)) return
   state.pending = progress
   clearTimeout(state.timer)
-  state.timer = setTimeout(() => flushProgress(bookId), SAVE_DEBOUNCE_MS)
+  state.timer = setTimeout(() => writePending(bookId, 'save'), SAVE_DEBOUNCE_MS)
 }
 
 /** Stores the waiting position now. Never fails. */
-export async function flushProgress(bookId: number): Promise<void> {
+function flushProgress(bookId: number): Promise<void> {
+  return writePending(bookId, 'flush')
+}
+
+async function writePending(bookId: number, action: WriteAction): Promise<void> {
   const state = progressSaveState(bookId)
   const { pending } = state
   clearTimeout(state.timer)
@@ -54,7 +62,7 @@ export async function flushProgress(bookId: number): Promise<void> {
     state.lastWritten = pending
     state.flush = writeProgress(bookId, pending).catch((error) => {
       state.lastWritten = undefined
-      logFailure(error)
+      logFailure(action, error)
     })
   }
   await state.flush
@@ -80,7 +88,7 @@ export async function readSavedProgress(bookId: number): Promise<EpubProgress | 
   const parked = parkedProgress.take(bookId)
   if (!parked?.progress?.cfi || parked.at <= (stored?.updatedAt ?? 0)) return stored
   // A full disk must not keep the book from opening at its place.
-  await writeProgress(bookId, parked.progress).catch(logFailure)
+  await writeProgress(bookId, parked.progress).catch((error) => logFailure('save', error))
   return { ...recordOf(parked.progress), bookId, updatedAt: parked.at }
 }
 
@@ -88,15 +96,15 @@ async function writeProgress(bookId: number, progress: ReaderProgress): Promise<
   await saveEpubProgress(bookId, recordOf(progress))
   // The stored position is the newer one from here on, also when a backup replaces it.
   if (progressSaveState(bookId).lastWritten === progress) parkedProgress.take(bookId)
-  void recordReadingPlanPosition(bookId, progress.sectionIndex, progress.fraction)
+  void recordReadingPlanPosition(bookId, progress.sectionIndex, progress.readFraction)
 }
 
 function recordOf({ currentPage, totalPages, ...place }: ReaderProgress) {
   return { ...place, bookCurrentPage: currentPage, bookTotalPages: totalPages }
 }
 
-function logFailure(error: unknown): void {
-  console.error('[ReaderService] Failed to save progress:', error)
+function logFailure(action: WriteAction, error: unknown): void {
+  console.error(`[ReaderService] Failed to ${action} progress:`, error)
 }
 
 function isSamePlace(a: ReaderProgress, b: ReaderProgress | undefined): boolean {

@@ -91,5 +91,12 @@ function progressOf(location: ReaderLocation): ReaderProgress {
     sectionIndex: location.sectionIndex,
     fraction: location.chapterFraction,
     scrollTop: location.scrollTop,
+    readFraction: readFractionOf(location),
   }
+}
+
+/** Pages report no fraction, and that of scrolled text, taken at the screen's top, never reaches 1. */
+function readFractionOf(location: ReaderLocation): number {
+  const byPages = location.chapterCurrentPage / location.chapterTotalPages
+  return byPages >= 1 ? 1 : (location.chapterFraction ?? byPages)
 }

@@ -7,19 +7,11 @@ import { type FontFile, facesOf } from './readingStyles'
 /** How long a page waits for its font before it is shown in another one. */
 export const FONT_WAIT_MS = 2500
 
-/** Loads the reading font into a chapter. A file that fails leaves the text in another font. */
+/** Loads the reading font into a document. A file that fails leaves the text in another font. */
 export async function loadFontInDoc(style: Partial<ReaderStyle>, doc: Document): Promise<void> {
   const load = (file: FontFile) =>
     loadFace(file, style.fontWeight, doc).catch((error) => console.warn('[FontLoad]', error))
   await Promise.all(facesOf(style).map(load))
-}
-
-/** Fetches the reading font while the book is on its way, so that the first chapter finds it cached. */
-export function preloadFont(style: Partial<ReaderStyle>): void {
-  for (const { address: href } of facesOf(style)) {
-    const preload = { rel: 'preload', as: 'font', crossOrigin: 'anonymous', href }
-    document.head.append(Object.assign(document.createElement('link'), preload))
-  }
 }
 
 export async function loadFontInAllDocs(style: Partial<ReaderStyle>): Promise<void> {

@@ -1,12 +1,18 @@
 import 'fake-indexeddb/auto'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { db, type EpubBookmark, getHighlights } from '../../../db/database'
+import { lookupWord } from '../../../dictionary/dictionaryClient'
 import { buildTierIndex } from '../../../vocab/tiers/tierIndex'
 import { ReaderBridge } from '../../host/bridge'
 import { bookmarksInView, visibleCfiRange } from '../bookmarks'
 import { bookHighlights } from '../highlights'
 import { buildTierTable } from '../tierTable'
-import { shortGlossOf } from '../wordGlosses'
+import { fetchWordGlosses, shortGlossOf } from '../wordGlosses'
+
+vi.mock('../../../dictionary/dictionaryClient', () => ({
+  isDictReady: () => true,
+  lookupWord: vi.fn(),
+}))
 
 test('a page holds the bookmark at its start, not the one at its end', () => {
   const cfis = ['epubcfi(/6/4!/4/2/1:5)', 'epubcfi(/6/4!/4/6/1:9)', 'epubcfi(/6/4)']
@@ -44,6 +50,19 @@ test('the tier table fades simple words, and inflected forms take after their le
     { word: 'walking', tier: 1, faded: true },
   ])
   expect(buildTierTable(index, [1], false).words).toEqual([])
+})
+
+test('a gloss is asked for again after a failure, but not after a miss', async () => {
+  const miss = { primary: null, allEntries: [], pronByHeadword: {} }
+  vi.mocked(lookupWord)
+    .mockResolvedValueOnce({ ...miss, failed: true })
+    .mockResolvedValue(miss)
+  expect(await fetchWordGlosses(['Zed', 'zed ', ''])).toEqual([
+    { word: 'zed', gloss: '', retry: true },
+  ])
+  await fetchWordGlosses(['zed'])
+  expect(await fetchWordGlosses(['zed'])).toEqual([{ word: 'zed', gloss: '' }])
+  expect(lookupWord).toHaveBeenCalledTimes(2)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { NavigationOrigin, ReaderLocation } from '../../../../engine/src/protocol'
-import { db } from '../../../db/database'
+import { type BookReadingPlan, db, getReadingPlan } from '../../../db/database'
 import { createExposureTracker } from '../exposureTracker'
 import { readSavedProgress } from '../progressSaving'
 import { createProgressTracker } from '../progressTracker'
@@ -67,6 +67,22 @@ describe('the reading position', () => {
     tracker.handleRelocated(at('a'), 'user')
     stop()
     expect((await readSavedProgress(bookId))?.cfi).toBe('a')
+  })
+
+  test.each([
+    ['in pages', null, 3, 400],
+    ['in scrolled text', 0.5, 3, 300],
+    ['to the end on the last screen', 0.75, 4, 500],
+  ])('moves the reading plan %s', async (_, chapterFraction, chapterCurrentPage, lastWord) => {
+    const words = { sectionWords: [100, 400], cumulativeWords: [0, 100, 500], totalWords: 500 }
+    const plan = { bookId, ...words, boundaries: [0, 500], lastWord: 0, furthestWord: 0 }
+    await db.bookReadingPlan.put(plan as BookReadingPlan)
+    const tracker = createProgressTracker(bookId, null, true)
+    const stop = tracker.start()
+    const page = { sectionIndex: 1, chapterFraction, chapterCurrentPage, chapterTotalPages: 4 }
+    tracker.handleRelocated({ ...at('a'), ...page }, 'user')
+    stop()
+    await expect.poll(() => getReadingPlan(bookId)).toMatchObject({ lastWord })
   })
 
   test('outlasts a page that goes before the database has answered', async () => {
