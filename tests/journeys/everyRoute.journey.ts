@@ -61,6 +61,14 @@ test('in a filled profile every route is reached by its link and is sound', asyn
     await expect.poll(() => pathOf(page.url())).toBe(pathOf(visit.address))
     await expectFilled(page, visit)
     await audit(page)
+    for (const name of visit.opens ?? []) {
+      const overlay = page.locator('[role=dialog], [role=alertdialog], [role=menu]')
+      await button(page, name).first().click()
+      await expect(overlay).toBeVisible()
+      await audit(page)
+      await page.keyboard.press('Escape')
+      await expect(overlay).toBeHidden()
+    }
   })
 })
 
@@ -85,8 +93,13 @@ const screen = (page: Page) => page.locator('.routed-screen, [data-tab-page][ari
 const pathOf = (address: string) => address.replace(/^.*#|\?.*$/g, '')
 const isBook = ({ address }: RouteVisit) => address.startsWith('/epub/')
 
+/** Goes on after a failure, so that one run names every broken route. */
 async function forEachVisit(check: (visit: RouteVisit) => Promise<void>): Promise<void> {
-  for (const visit of ROUTE_VISITS) await test.step(visit.address, () => check(visit))
+  for (const visit of ROUTE_VISITS) {
+    await test
+      .step(visit.address, () => check(visit))
+      .catch((error) => expect.soft(error.message, visit.address).toBeUndefined())
+  }
 }
 
 /** Goes by way of a path without a screen, so that no text of the former one can be mistaken. */
@@ -117,7 +130,7 @@ async function audit(page: Page): Promise<void> {
 
 async function switchTheme(page: Page, colorScheme: 'light' | 'dark'): Promise<void> {
   await page.emulateMedia({ colorScheme })
-  await expect(page.locator('html')).toHaveAttribute('data-theme', colorScheme)
+  await expect(page.locator('html').first()).toHaveAttribute('data-theme', colorScheme)
 }
 
 async function startWithSystemTheme(page: Page): Promise<void> {

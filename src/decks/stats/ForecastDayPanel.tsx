@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react'
 import { type Card, type ForecastDayCard, fetchForecastDayCards } from '../../db/database'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../platform/navigation/routes'
-import { IconButton } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
@@ -50,12 +49,7 @@ export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayP
         open={open}
         title="未来到期"
         className="forecast-panel"
-        header={
-          <div className="forecast-panel-head">
-            <h2 className="sheet-title">未来到期</h2>
-            <IconButton soft icon="close" size={16} label="关闭" onClick={close} />
-          </div>
-        }
+        closeLabel="关闭"
         dragToClose
         closeOnBack={false}
         onClose={close}

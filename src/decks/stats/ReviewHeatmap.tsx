@@ -34,7 +34,8 @@ export function ReviewHeatmap({ data }: { data: readonly HeatmapDay[] }) {
             </text>
           ))}
         </svg>
-        <div className="stats-heatmap-weeks">
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll to earlier weeks */}
+        <div className="stats-heatmap-weeks" tabIndex={0}>
           <svg width={width} height={HEIGHT} role="img" aria-label="每日复习次数">
             {months.map(({ date, column, label }) => {
               // A name that begins in the last column would be cut off.

@@ -135,7 +135,7 @@ function NothingListed({ state: { phase }, scan }: ScanProps) {
         title="需要「所有文件访问」权限"
         text={['开启后可在全盘查找 EPUB / TXT 并批量导入。', '也可以在书架点「导入」逐本选择。']}
       >
-        <Button look="primary" onClick={scan.openPermDialog}>
+        <Button small look="primary" onClick={scan.openPermDialog}>
           开启所有文件访问
         </Button>
       </StateMessage>

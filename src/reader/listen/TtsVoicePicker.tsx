@@ -1,4 +1,3 @@
-import { IconButton } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
 import { Icon } from '../../ui/look/Icon'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
@@ -20,18 +19,12 @@ export function TtsVoicePicker({
   onPick,
   onClose,
 }: TtsVoicePickerProps) {
-  const header = (
-    <header>
-      <h2 className="sheet-title">选择音色</h2>
-      <IconButton icon="close" size={20} label="关闭音色选择" onClick={onClose} />
-    </header>
-  )
   return (
     <Sheet
       open={open}
       onClose={onClose}
       title="选择音色"
-      header={header}
+      closeLabel="关闭音色选择"
       className="tts-voices"
       readerTheme={theme}
     >

@@ -1,4 +1,3 @@
-import { IconButton } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
 import { VersionLine } from './ChangelogEntryCard'
 import { type ChangelogEntry, groupChangelogByYear, isCurrentBuildEntry } from './changelog'
@@ -16,15 +15,15 @@ interface ChangelogTocSheetProps {
 /** All versions by year, opened at the one being read. */
 export function ChangelogTocSheet(props: ChangelogTocSheetProps) {
   const { open, entries, activeIdx, currentBuild, currentChannel, onSelect, onClose } = props
-  const header = (
-    <div className="changelog-toc-head">
-      <h2 className="t-lead">版本目录</h2>
-      <span className="t-sub muted">共 {entries.length} 个版本</span>
-      <IconButton icon="close" label="关闭版本目录" size={20} onClick={onClose} />
-    </div>
-  )
   return (
-    <Sheet open={open} title="版本目录" header={header} className="changelog-toc" onClose={onClose}>
+    <Sheet
+      open={open}
+      title="版本目录"
+      subtitle={`共 ${entries.length} 个版本`}
+      closeLabel="关闭版本目录"
+      className="changelog-toc"
+      onClose={onClose}
+    >
       <div ref={centreActiveRow}>
         {groupChangelogByYear(entries).map(({ year, items }) => (
           <section key={year}>

@@ -1,7 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { type Card, cardWordOf, type TodayReview } from '../../db/database'
 import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
-import { IconButton } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/controls/Sheet'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
@@ -48,14 +47,9 @@ export function TodayReviewSheet({
         className="today-review"
         dragToClose
         closeOnBack={openCard === null}
-        header={
-          <div className="today-review-head">
-            <h2 className="sheet-title">今日回顾</h2>
-            <span className="pill">{rows.length} 张</span>
-            <IconButton icon="close" size={20} label="关闭" onClick={close} />
-            <p>本牌组（含子牌组）· 今天</p>
-          </div>
-        }
+        badge={<span className="pill">{rows.length} 张</span>}
+        subtitle="本牌组（含子牌组）· 今天"
+        closeLabel="关闭"
       >
         {rows.length > TODAY_REVIEW_VIRTUALIZE_THRESHOLD ? (
           <VirtualList

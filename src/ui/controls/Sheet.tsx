@@ -2,7 +2,8 @@ import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
-import { stopping, useModalFocus } from './modalFocus'
+import { IconButton } from './Button'
+import { stopping, useModalFocus, useTabStopWithoutControls } from './modalFocus'
 import { useLeaving } from './motion'
 
 /** How long a sheet and its backdrop take to leave. */
@@ -17,6 +18,11 @@ interface SheetProps {
   onClosed?: () => void
   /** Names the sheet; drawn as its heading unless `header` takes that place. */
   title: string
+  /** Stands beside the heading: a count, say. */
+  badge?: ReactNode
+  subtitle?: string
+  /** Puts a close button with this label beside the heading. */
+  closeLabel?: string
   header?: ReactNode
   /** The header can be pulled down to close the sheet. */
   dragToClose?: boolean
@@ -39,6 +45,9 @@ function SheetPanel({
   leaving,
   onClose,
   title,
+  badge,
+  subtitle,
+  closeLabel,
   header,
   dragToClose = false,
   closeOnBack = true,
@@ -49,6 +58,7 @@ function SheetPanel({
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, open, onClose)
   useCloseOnOverlayEvent(open && closeOnBack, onClose)
+  const bodyRef = useTabStopWithoutControls()
   const drag = useDragDown(onClose)
 
   const leavingMark = leaving ? '' : undefined
@@ -78,9 +88,22 @@ function SheetPanel({
       >
         <div className="sheet-head" {...(dragToClose && drag.handlers)}>
           <i className="grabber" />
-          {header ?? <h2 className="sheet-title">{title}</h2>}
+          {header ?? (
+            <>
+              <div className="sheet-heading">
+                <h2 className="sheet-title">{title}</h2>
+                {badge}
+                {closeLabel && (
+                  <IconButton icon="close" size={20} label={closeLabel} onClick={onClose} />
+                )}
+              </div>
+              {subtitle && <p className="sheet-subtitle">{subtitle}</p>}
+            </>
+          )}
         </div>
-        <div className="sheet-body">{children}</div>
+        <div ref={bodyRef} className="sheet-body">
+          {children}
+        </div>
       </div>
     </>,
     document.body,

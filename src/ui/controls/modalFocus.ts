@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, type SyntheticEvent, useEffect } from 'react'
+import { type KeyboardEvent, type RefObject, type SyntheticEvent, useEffect, useRef } from 'react'
 
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select, textarea, [tabindex]:not([tabindex="-1"])'
@@ -39,6 +39,16 @@ export function useModalFocus(
       keepInside(event, panelRef.current)
     }
   }
+}
+
+/** Makes a scrolling part that holds only text a stop for Tab, so that the keys can scroll it. */
+export function useTabStopWithoutControls(): RefObject<HTMLDivElement | null> {
+  const ref = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (ref.current?.querySelector(FOCUSABLE)) ref.current.removeAttribute('tabindex')
+    else ref.current?.setAttribute('tabindex', '0')
+  })
+  return ref
 }
 
 /** Events of an overlay drawn into the body still climb to its React parent, which did not mean them. */

@@ -42,11 +42,13 @@ export function VocabSpotCheckPage() {
       {state.error && (
         <StateMessage kind="error" title={state.error}>
           {state.phase === 'quiz' && (
-            <Button look="primary" onClick={settle}>
+            <Button small look="primary" onClick={settle}>
               重试结算
             </Button>
           )}
-          <Button onClick={toProfile}>返回档案</Button>
+          <Button small onClick={toProfile}>
+            返回档案
+          </Button>
         </StateMessage>
       )}
       {state.phase === 'quiz' && !state.error && (

@@ -69,12 +69,7 @@ export function LinkTypeManagerSheet({ open, onClose, onTypeDeleted }: LinkTypeM
       closeOnBack={false}
       title="管理关联类型"
       className="link-type-manager"
-      header={
-        <header>
-          <h2 className="t-lead">管理关联类型</h2>
-          <IconButton icon="close" size={20} label="关闭" onClick={close} />
-        </header>
-      }
+      closeLabel="关闭"
     >
       <div className="link-type-manager-body" onClickCapture={leaveOnBlankTap}>
         <div className="link-type-chips" data-editing={draft ? '' : undefined}>

@@ -9,6 +9,8 @@ export interface RouteVisit {
   offline?: string
   /** The route that links here and what to tap there, in a filled profile. */
   link?: [from: string, ...taps: (string | RegExp)[]]
+  /** Buttons that open a sheet, dialog or menu there, in a filled profile. */
+  opens?: (string | RegExp)[]
   /** Where the way back leads when the route was opened by its address; tabs have none. */
   back?: string
 }
@@ -21,12 +23,12 @@ const [ACCOUNT, ABOUT, PROFILE] = ['/settings/account', '/settings/about', '/voc
 // biome-ignore format: a table, one route a line
 export const ROUTE_VISITS: RouteVisit[] = [
   { address: HOME, empty: '去选择牌组', filled: '开始学习', link: [SHELF, '闪卡'] },
-  { address: SHELF, empty: '书架还是空的', filled: '继续阅读', link: [HOME, '阅读'] },
+  { address: SHELF, empty: '书架还是空的', filled: '继续阅读', link: [HOME, '阅读'], opens: ['删除', '推荐'] },
   { address: STORE, empty: '第一本英文书', offline: '目录加载失败', link: [HOME, '发现'] },
-  { address: SETTINGS, empty: '每日上限', link: [HOME, '设置'] },
+  { address: SETTINGS, empty: '每日上限', link: [HOME, '设置'], opens: [/^主题/] },
 
-  { address: '/decks', empty: '还没有牌组', filled: '总词数', link: [HOME, '更多选项', '切换牌组'], back: HOME },
-  { address: '/deck/101', empty: '牌组不存在', filled: 'lantern', link: [HOME, /^打开牌组/], back: '/decks' },
+  { address: '/decks', empty: '还没有牌组', filled: '总词数', link: [HOME, '更多选项', '切换牌组'], opens: ['更多操作'], back: HOME },
+  { address: '/deck/101', empty: '牌组不存在', filled: 'lantern', link: [HOME, '展开封面', /^打开牌组/], opens: [/^harbor/], back: HOME },
   { address: '/deck/101/add', empty: '词书不存在', filled: '添加到词书', back: '/deck/101' },
   { address: '/study', empty: '已无待复习卡片', filled: 'harbor', link: [HOME, /^开始学习/], back: HOME },
   { address: '/stats', empty: '今日概览', link: [HOME, '学习统计'], back: HOME },
@@ -36,28 +38,28 @@ export const ROUTE_VISITS: RouteVisit[] = [
 
   { address: PROFILE, empty: '尚未建立词汇档案', filled: '词汇量构成', link: [HOME, '查看词汇量档案'], back: HOME },
   { address: '/vocab-test', empty: '开始测试', link: [PROFILE, /^重新测试/], back: PROFILE },
-  { address: '/vocab-spot-check', empty: '请先完成词汇量测试', filled: '你认识这个词吗', link: [PROFILE, '词汇体检'], back: PROFILE },
+  { address: '/vocab-spot-check', empty: '请先完成词汇量测试', filled: '你认识这个词吗', link: [PROFILE, '词汇体检', '开始体检'], back: PROFILE },
   { address: '/vocab-change-log', empty: '这一天没有足迹', filled: '累计', link: [PROFILE, '词汇足迹'], back: PROFILE },
   { address: '/vocab-change-log/106', empty: '未找到该记录', filled: 'wind', back: '/vocab-change-log' },
 
-  { address: '/book/1', empty: null, filled: '词频构成', link: [SHELF, '详情'], back: SHELF },
+  { address: '/book/1', empty: null, filled: '词频构成', link: [SHELF, '详情'], opens: [/^阅读档案/, /^分段阅读/], back: SHELF },
   { address: '/epub/1', empty: 'Book not found', link: [SHELF, /^继续阅读/], back: SHELF },
   { address: '/reading-stats', empty: '日均阅读', filled: '阅读书目', link: [SHELF, '阅读统计'], back: SHELF },
   { address: '/bookshelf/scan-local', empty: '仅 Android 原生可用', back: SHELF },
-  { address: '/staging', empty: '今天还没有摘录', filled: 'They run home', link: [SHELF, '更多选项', /^我的摘录/], back: SHELF },
-  { address: '/cardify', empty: '生词制卡完成', filled: '自定义释义', back: '/staging' },
-  { address: '/word-link/104', empty: '未找到该词句条目', filled: 'constructor', back: '/staging' },
+  { address: '/staging', empty: '今天还没有摘录', filled: 'They run home', link: [SHELF, '更多选项', /^我的摘录/], opens: [/^They run/], back: SHELF },
+  { address: '/cardify', empty: '生词制卡完成', filled: '自定义释义', opens: ['切换卡片'], back: '/staging' },
+  { address: '/word-link/104', empty: '未找到该词句条目', filled: 'constructor', opens: ['添加关联', '管理关联类型'], back: '/staging' },
   { address: '/shorts', empty: '今天的短文还没生成', link: [SHELF, '今日短文'], back: SHELF },
   { address: '/shorts/archive', empty: '还没有往期短文', filled: 'The Sea', link: ['/shorts', /^往期短文/], back: '/shorts' },
   { address: '/shorts/judge?date=2025-03-07', empty: '这篇短文已不可用', filled: 'a small lamp', back: SHELF },
 
-  { address: '/bookstore/list?view=all', empty: 'The Lamp', offline: '目录加载失败', link: [STORE, /^全部$/], back: STORE },
+  { address: '/bookstore/list?view=all', empty: 'The Lamp', offline: '目录加载失败', link: [STORE, '查看全部'], back: STORE },
   { address: '/bookstore/the-lamp-that-was-afraid', empty: 'The Lamp', offline: '书籍信息加载失败', link: ['/bookstore/list?view=all', /^The Lamp/], back: STORE },
   { address: '/bookstore/no-such-book', empty: '书籍信息加载失败', back: STORE },
   { address: '/bookstore/shared', empty: '去登录', filled: '众荐书目', offline: '众荐书目加载失败', back: STORE },
   { address: '/journal', empty: '原文', offline: '外刊加载失败', back: STORE },
 
-  { address: STUDY, empty: '复习安排', link: [SETTINGS, /^学习/], back: SETTINGS },
+  { address: STUDY, empty: '复习安排', link: [SETTINGS, /^学习/], opens: ['滑动选择每日上限'], back: SETTINGS },
   { address: '/settings/new-card-order', empty: '还没有书籍牌组', filled: '灯塔', link: [STUDY, '新卡顺序'], back: STUDY },
   { address: '/settings/card-back-sections', empty: '我的语境', link: [STUDY, /^卡背小节/], back: STUDY },
   { address: READING, empty: '历史例句范围', link: [SETTINGS, /^阅读 /], back: SETTINGS },
@@ -69,7 +71,7 @@ export const ROUTE_VISITS: RouteVisit[] = [
   { address: ABOUT, empty: '检查更新', link: [SETTINGS, /^关于/], back: SETTINGS },
   { address: '/settings/changelog', empty: '新增功能', offline: '无法加载更新日志', link: [ABOUT, '更新日志'], back: ABOUT },
   { address: ACCOUNT, empty: '已有账号', filled: '退出登录', link: [SETTINGS, /^账号/], back: SETTINGS },
-  { address: '/settings/account/security', empty: '已有账号', filled: '密码', link: [ACCOUNT, /安全/], back: ACCOUNT },
+  { address: '/settings/account/security', empty: '已有账号', filled: '当前登录方式', link: [ACCOUNT, /安全/], back: ACCOUNT },
   { address: '/settings/account/reset', empty: '找回密码', back: ACCOUNT },
   { address: '/migrate', empty: '三步搬完', back: HOME },
 ]

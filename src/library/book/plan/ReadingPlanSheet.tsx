@@ -3,7 +3,6 @@ import {
   type BookReadingPlan,
   deriveReadingPlanStats,
 } from '../../../db/database'
-import { IconButton } from '../../../ui/controls/Button'
 import { ProgressBar, ProgressRing } from '../../../ui/controls/Progress'
 import { Sheet } from '../../../ui/controls/Sheet'
 import { Icon } from '../../../ui/look/Icon'
@@ -37,17 +36,11 @@ export function ReadingPlanSheet({
   onSave,
   onClose,
 }: ReadingPlanSheetProps) {
-  const header = (
-    <>
-      <h2 className="sheet-title">分段阅读</h2>
-      <IconButton icon="close" size={20} label="关闭" className="plan-close" onClick={onClose} />
-    </>
-  )
   return (
     <Sheet
       open={open}
       title="分段阅读"
-      header={header}
+      closeLabel="关闭"
       className="plan-sheet num"
       onClose={onClose}
     >
