@@ -2,7 +2,7 @@ import { todayRange } from '../days'
 import { CardQueue, CardType, type Deck, db } from '../schema'
 import { parentsOf } from './deckPaths'
 
-export interface DeckCardCounts {
+export interface DeckCounts {
   newCount: number
   learnCount: number
   /** Only the reviews that are due today or overdue. */
@@ -13,7 +13,7 @@ export interface DeckCardCounts {
 /** Each deck's counts hold the cards of the decks below it too. */
 export interface DeckStats {
   dueCounts: Map<number, number>
-  cardCounts: Map<number, DeckCardCounts>
+  cardCounts: Map<number, DeckCounts>
 }
 
 export function getAllDeckStats(): Promise<DeckStats> {
@@ -32,7 +32,7 @@ export function getAllDeckStats(): Promise<DeckStats> {
       for (const { id } of new Set([deck, ...ancestorsOf(deck)])) {
         stats.dueCounts.set(id, stats.dueCounts.get(id)! + dueCount)
         const total = stats.cardCounts.get(id)!
-        for (const key of Object.keys(counts) as (keyof DeckCardCounts)[]) total[key] += counts[key]
+        for (const key of Object.keys(counts) as (keyof DeckCounts)[]) total[key] += counts[key]
       }
     })
     return stats

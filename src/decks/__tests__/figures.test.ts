@@ -3,7 +3,7 @@ import { makeCard } from '../../../tests/fixtures/card'
 import { CardType, MATURITY_SECS } from '../../db/records'
 import { cardStateColor, deckCardStateColor } from '../cardState'
 import {
-  type BoardChange,
+  type HardWordRankChange,
   parseHardWordBoard,
   summarizeBoardChanges,
 } from '../review/hardWordBoard'
@@ -48,7 +48,7 @@ test('the board of hard words tells what has changed', () => {
   for (const damaged of [null, '{', '[]', '{"date":5,"ranks":{}}', '{"date":"x"}']) {
     expect(parseHardWordBoard(damaged)).toBeNull()
   }
-  const changes = new Map<number, BoardChange>([
+  const changes = new Map<number, HardWordRankChange>([
     [1, { dir: 'up', amount: 2 }],
     [2, { dir: 'up', amount: 1 }],
     [3, { dir: 'new' }],

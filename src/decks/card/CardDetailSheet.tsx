@@ -112,6 +112,7 @@ interface CardTabsProps {
 
 function CardTabs({ card, onEdit, onDelete }: CardTabsProps) {
   const [tab, setTab] = useState<CardSheetTab>('card')
+  const [historyExpanded, setHistoryExpanded] = useState(false)
   const detail = useLiveStoreQuery(() => fetchCardDetail(card.id), [card.id], null)
   return (
     <>
@@ -123,6 +124,8 @@ function CardTabs({ card, onEdit, onDelete }: CardTabsProps) {
         {tab === 'history' && detail?.card && (
           <ReviewHistoryTimeline
             view={buildReviewHistoryView(detail.history, detail.card.nextReviewAt, Date.now())}
+            expanded={historyExpanded}
+            onToggleExpanded={() => setHistoryExpanded(!historyExpanded)}
           />
         )}
         {tab === 'history' && detail?.card === null && (

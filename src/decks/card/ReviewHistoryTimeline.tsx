@@ -1,12 +1,22 @@
-import { type CSSProperties, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { collapseHistory, type ReviewHistoryView } from '../reviewHistory'
 import './reviewHistoryTimeline.css'
 
+interface ReviewHistoryTimelineProps {
+  view: ReviewHistoryView
+  /** A long history shows all of its reviews, not only the latest. */
+  expanded: boolean
+  onToggleExpanded: () => void
+}
+
 /** Every review of a card as a chip with its day and rating. */
-export function ReviewHistoryTimeline({ view }: { view: ReviewHistoryView }) {
-  const [expanded, setExpanded] = useState(false)
+export function ReviewHistoryTimeline({
+  view,
+  expanded,
+  onToggleExpanded,
+}: ReviewHistoryTimelineProps) {
   const { total, firstDate, lastDate, overdueDays } = view
   if (total === 0) {
     return (
@@ -35,7 +45,7 @@ export function ReviewHistoryTimeline({ view }: { view: ReviewHistoryView }) {
         {overdueDays !== null && <li className="pill is-overdue">已逾期 {overdueDays} 天</li>}
       </ol>
       {(collapsed || expanded) && (
-        <Button small look="plain" onClick={() => setExpanded(!expanded)}>
+        <Button small look="plain" onClick={onToggleExpanded}>
           {expanded ? '收起' : `展开全部 ${total} 次`}
         </Button>
       )}

@@ -38,6 +38,7 @@ export function useCardsPaginated(deckId: number) {
       setList({ ...page, phase: 'ready' })
     } catch (error) {
       console.error('[useCardsPaginated] loadFirstPage 查询失败:', error)
+      if (asked !== generation.current) return
       setList((shown) => ({ ...shown, lastId: null, phase: 'ready' }))
     }
   }

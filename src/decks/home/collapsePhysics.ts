@@ -28,7 +28,7 @@ export function settleCollapsed(
   speed: number,
 ): boolean {
   if (travel <= 0) return wasCollapsed
-  const projected = distance + (speed * FLING_DECAY) / (1 - FLING_DECAY)
+  const projected = distance + flingDistance(speed)
   return wasCollapsed ? projected <= travel / 2 : projected < -travel / 2
 }
 
@@ -43,7 +43,16 @@ export function releaseVelocity(samples: readonly TouchSample[]): number {
 
 /** A critically damped spring that starts at `speed`: the distance still to go, by time. */
 export function springResidual(distance: number, speed: number): (elapsed: number) => number {
-  const ratio = Math.abs(speed / distance)
-  const rate = clamp(SPRING_RATE_GAIN * ratio, SPRING_MIN_RATE, SPRING_MAX_RATE)
+  const rate = springRate(distance, speed)
   return (elapsed) => (distance + (rate * distance - speed) * elapsed) * Math.exp(-rate * elapsed)
+}
+
+/** How far a free fling at `speed` travels before it stops. */
+function flingDistance(speed: number): number {
+  return (speed * FLING_DECAY) / (1 - FLING_DECAY)
+}
+
+/** A faster release gets a stiffer spring. */
+function springRate(distance: number, speed: number): number {
+  return clamp(SPRING_RATE_GAIN * Math.abs(speed / distance), SPRING_MIN_RATE, SPRING_MAX_RATE)
 }

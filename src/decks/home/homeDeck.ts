@@ -1,13 +1,13 @@
 import {
   collectBookRootDeckIds,
   type Deck,
-  type DeckCardCounts,
+  type DeckCounts,
   resolveStudyScope,
 } from '../../db/database'
 import { fnv1a } from '../../utils/coverHue'
 import type { DeckListState } from '../list/useDecks'
 
-export interface DeckTotals extends DeckCardCounts {
+export interface DeckTotals extends DeckCounts {
   due: number
 }
 

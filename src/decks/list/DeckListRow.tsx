@@ -1,5 +1,5 @@
 import type { CSSProperties, MouseEvent } from 'react'
-import type { DeckCardCounts, DeckTreeNode } from '../../db/database'
+import type { DeckCounts, DeckTreeNode } from '../../db/database'
 import { Cover } from '../../ui/Cover'
 import { IconButton } from '../../ui/controls/Button'
 import type { MenuAnchor } from '../../ui/controls/Menu'
@@ -8,7 +8,7 @@ import { flattenDeckTree } from './deckGroups'
 
 interface DeckListRowProps {
   root: DeckTreeNode
-  cardCounts: ReadonlyMap<number, DeckCardCounts>
+  cardCounts: ReadonlyMap<number, DeckCounts>
   coverUrl?: string
   isExpandable: boolean
   expanded: boolean

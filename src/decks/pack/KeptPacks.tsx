@@ -36,7 +36,7 @@ export function KeptPacks({ onImport }: { onImport: (pack: KeptPack) => void }) 
                 {pack.filename}
               </span>
               <span className="row-sub">
-                {formatByteSize(pack.size, { largest: 'MB' })} · {formatPackAge(pack.importedAt)}
+                {formatPackSize(pack.size)} · {formatPackAge(pack.importedAt)}
               </span>
             </span>
             <Button small onClick={() => onImport(pack)}>
@@ -61,6 +61,10 @@ async function readKeptPacks(): Promise<KeptPack[]> {
   return (await getPackages())
     .map(({ id, filename, size, importedAt }) => ({ id, filename, size, importedAt }))
     .sort((a, b) => b.importedAt - a.importedAt)
+}
+
+function formatPackSize(bytes: number): string {
+  return formatByteSize(bytes, { largest: 'MB' })
 }
 
 function formatPackAge(time: number): string {

@@ -40,19 +40,23 @@ interface LegacyModel {
 
 /** Best first: beside a newer collection, the older entry holds only a placeholder card. */
 const COLLECTION_ENTRIES = ['collection.anki21b', 'collection.anki21', 'collection.anki2']
+const NO_COLLECTION = '无法识别的 .apkg 文件格式，未找到有效的数据库文件'
 const SEPARATOR = '\u001f'
 
 export async function readApkgCollection(
   archive: PackArchive,
   signal?: AbortSignal,
 ): Promise<ApkgCollection> {
-  const database = await openApkgCollection(archive)
+  const { database, isFallback } = await openApkgCollection(archive)
   try {
     throwIfAborted(signal)
+    const notes = readApkgNotes(database)
+    // Importing the placeholder would pass an unreadable pack off as a success.
+    if (isFallback && notes.length <= 1) throw new Error(NO_COLLECTION)
     const isNew = detectCollectionSchema(database) === 'new'
     return {
       decks: isNew ? readApkgDecks(database) : readApkgDecksLegacy(database),
-      notes: readApkgNotes(database),
+      notes,
       notetypes: isNew ? readNotetypes(database) : readNotetypesLegacy(database),
     }
   } finally {
@@ -60,12 +64,15 @@ export async function readApkgCollection(
   }
 }
 
-async function openApkgCollection(archive: PackArchive): Promise<SqliteDatabase> {
-  for (const entry of COLLECTION_ENTRIES) {
+/** `isFallback` when the pack has a better entry, which is damaged or too large. */
+async function openApkgCollection(archive: PackArchive) {
+  const entries = COLLECTION_ENTRIES.filter((entry) => archive.names.includes(entry))
+  for (const entry of entries) {
     const bytes = await archive.read(entry)
-    if (bytes && isSqliteDatabase(bytes)) return (await loadSqlite()).openBytes(bytes)
+    if (!bytes || !isSqliteDatabase(bytes)) continue
+    return { database: (await loadSqlite()).openBytes(bytes), isFallback: entry !== entries[0] }
   }
-  throw new Error('无法识别的 .apkg 文件格式，未找到有效的数据库文件')
+  throw new Error(NO_COLLECTION)
 }
 
 function isSqliteDatabase(bytes: Uint8Array): boolean {

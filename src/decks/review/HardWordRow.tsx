@@ -2,12 +2,12 @@ import { parseCardBack } from '../../db/database'
 import { PosBadge } from '../../ui/PosBadge'
 import { formatRelativeTime } from '../../utils/relativeTime'
 import type { DifficultCardStat } from '../difficultCards'
-import type { BoardChange } from './hardWordBoard'
+import type { HardWordRankChange } from './hardWordBoard'
 
 interface HardWordRowProps {
   stat: DifficultCardStat
   place: number
-  change: BoardChange | undefined
+  change: HardWordRankChange | undefined
   /** Some row has a mark, so every row keeps room for one. */
   reserve: boolean
   /** Shows the first definition in place of the figures. */
@@ -63,7 +63,7 @@ function FirstDefinition({ back }: { back: string }) {
   )
 }
 
-function HardWordChangeMark({ change }: { change: BoardChange | undefined }) {
+function HardWordChangeMark({ change }: { change: HardWordRankChange | undefined }) {
   const mark = (color: string, label: string, text: string) => (
     <span className={`board-mark board-${color}`} role="img" aria-label={label}>
       {text}

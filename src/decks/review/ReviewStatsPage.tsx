@@ -4,7 +4,7 @@ import { IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { Icon } from '../../ui/look/Icon'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
-import { HardWordBoardSkeleton } from '../../ui/skeletons/stats'
+import { ReviewStatsSkeleton } from '../../ui/skeletons/stats'
 import { DIFFICULT_LIST_SIZE, type DifficultCardStat, useDifficultCards } from '../difficultCards'
 import { BoardSummary } from './BoardSummary'
 import { HardWordRow } from './HardWordRow'
@@ -44,7 +44,7 @@ export function ReviewStatsPage() {
   return (
     <div className="page">
       <SubPageHeader title="难词诊所" onBack={goBack} />
-      <SkeletonGate route ready={ready} className="page-gate" skeleton={<HardWordBoardSkeleton />}>
+      <SkeletonGate route ready={ready} className="page-gate" skeleton={<ReviewStatsSkeleton />}>
         {ready && (
           <main className="page-body">
             <div className="page-column">

@@ -10,7 +10,7 @@ import { previousDateKey } from '../../utils/days'
 import { parseJsonRecord } from '../../utils/json'
 
 /** The board of the hardest words as it stood on one day. */
-export interface HardWordBoardRecord {
+export interface HardWordBoardSnapshot {
   /** Day key. */
   date: string
   /** Places by card id, from 1. */
@@ -18,11 +18,11 @@ export interface HardWordBoardRecord {
 }
 
 /** How a card moved since the board of the day before. */
-export type BoardChange = { dir: 'up' | 'down'; amount: number } | { dir: 'new' | 'flat' }
+export type HardWordRankChange = { dir: 'up' | 'down'; amount: number } | { dir: 'new' | 'flat' }
 
 export interface BoardChanges {
   /** By card id. */
-  changes: Map<number, BoardChange>
+  changes: Map<number, HardWordRankChange>
   studiedYesterday: boolean
   showTip: boolean
 }
@@ -53,7 +53,7 @@ export async function updateHardWordBoard(
 }
 
 /** Returns the last board of an earlier day. */
-function storeBoard(board: HardWordBoardRecord): Promise<HardWordBoardRecord | null> {
+function storeBoard(board: HardWordBoardSnapshot): Promise<HardWordBoardSnapshot | null> {
   return db.transaction('rw', db.settings, async () => {
     const last = parseHardWordBoard(await getSetting(TODAY_KEY))
     if (last && last.date !== board.date) await setSetting(YESTERDAY_KEY, JSON.stringify(last))
@@ -62,24 +62,27 @@ function storeBoard(board: HardWordBoardRecord): Promise<HardWordBoardRecord | n
   })
 }
 
-function changeOf(oldPlace: number | undefined, place: number): BoardChange {
+function changeOf(oldPlace: number | undefined, place: number): HardWordRankChange {
   if (oldPlace === undefined) return { dir: 'new' }
   if (oldPlace === place) return { dir: 'flat' }
   return { dir: oldPlace > place ? 'up' : 'down', amount: Math.abs(oldPlace - place) }
 }
 
-export function parseHardWordBoard(stored: string | null | undefined): HardWordBoardRecord | null {
+export function parseHardWordBoard(
+  stored: string | null | undefined,
+): HardWordBoardSnapshot | null {
   const { date, ranks } = parseJsonRecord(stored) ?? {}
   if (typeof date !== 'string' || typeof ranks !== 'object' || !ranks) return null
-  return { date, ranks: ranks as HardWordBoardRecord['ranks'] }
+  return { date, ranks: ranks as HardWordBoardSnapshot['ranks'] }
 }
 
 export function summarizeBoardChanges(
-  changes: ReadonlyMap<number, BoardChange>,
+  changes: ReadonlyMap<number, HardWordRankChange>,
   cardIds: readonly number[],
 ) {
   const directions = cardIds.map((id) => changes.get(id)?.dir)
-  const countOf = (wanted: BoardChange['dir']) => directions.filter((dir) => dir === wanted).length
+  const countOf = (wanted: HardWordRankChange['dir']) =>
+    directions.filter((dir) => dir === wanted).length
   const [up, down, added] = [countOf('up'), countOf('down'), countOf('new')] as const
   const status: 'changed' | 'unchanged' = up + down + added > 0 ? 'changed' : 'unchanged'
   return { up, down, added, status }

@@ -100,7 +100,7 @@ export function SkeletonBars({ heights, boxHeight, gap }: SkeletonBarsProps) {
   )
 }
 
-export function HardWordBoardSkeleton() {
+export function ReviewStatsSkeleton() {
   return (
     <SkeletonPage>
       <SkeletonCard gap={14}>

@@ -1,3 +1,4 @@
+import { unzipSync, zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
 import {
@@ -72,6 +73,18 @@ test.each(['new', 'middle', 'old'] as const)('the %s layout comes in once', asyn
   expect(await Promise.all([db.cards.count(), db.decks.count(), db.media.count()])).toEqual([
     4, 4, 1,
   ])
+})
+
+test('a damaged collection gives way to a real older one, never to the placeholder', async () => {
+  const withDamagedCollection = async (layout: PackLayout) => {
+    const entries = unzipSync(await buildCardPack(manyNotes(3), layout))
+    return new Blob([zipSync({ ...entries, 'collection.anki21b': Uint8Array.of(1, 2, 3) })])
+  }
+  await expect(importApkg(await withDamagedCollection('new'))).rejects.toThrow('无法识别')
+  expect(await db.cards.count()).toBe(0)
+
+  await importApkg(await withDamagedCollection('old'))
+  expect(await db.cards.count()).toBe(3)
 })
 
 test('a target deck takes every card, batch by batch', async () => {
