@@ -76,11 +76,7 @@ function BookPage({ bookId }: { bookId: number }) {
         <div ref={stageRef} className="book-page-stage">
           <main ref={scrollRef} className="page-body book-page-body">
             {report.error ? (
-              <StateMessage kind="error" title="分析失败" text={report.error}>
-                <Button small onClick={report.retry}>
-                  重试
-                </Button>
-              </StateMessage>
+              <AnalysisErrorPanel message={report.error} onRetry={report.retry} />
             ) : book && report.ready ? (
               <BookDetailBody book={book} progress={progress} report={report} />
             ) : (
@@ -118,6 +114,16 @@ function BookPage({ bookId }: { bookId: number }) {
         />
       )}
     </div>
+  )
+}
+
+function AnalysisErrorPanel({ message, onRetry }: { message: string; onRetry: () => void }) {
+  return (
+    <StateMessage kind="error" title="分析失败" text={message}>
+      <Button small onClick={onRetry}>
+        重试
+      </Button>
+    </StateMessage>
   )
 }
 

@@ -1,6 +1,7 @@
 import { findBookByTitleAuthor, isTrashed } from '../../db/database'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
+import { singleFlight } from '../../utils/async'
 import { clamp } from '../../utils/clamp'
 import { fetchWithTimeout } from '../../utils/request'
 import { importBook } from '../import/importBook'
@@ -54,24 +55,41 @@ async function downloadInPage(url: string, name: string): Promise<File> {
   return new File([await response.blob()], name, { type: EPUB_TYPE })
 }
 
-/** Goes through a file in the app's cache folder, which is deleted once it has been read. */
 async function downloadNatively(
   url: string,
   name: string,
   onProgress: DownloadOptions['onProgress'],
 ): Promise<File> {
-  const { filesystem } = nativeBridge
-  const place = { path: `${DOWNLOAD_FOLDER}/${name}`, directory: 'CACHE' } as const
-  // Fails when the folder exists.
-  await filesystem.mkdir({ ...place, path: DOWNLOAD_FOLDER, recursive: true }).catch(() => {})
-  const listener = await filesystem.addListener('progress', ({ bytes, contentLength = 0 }) => {
-    if (bytes === undefined || contentLength <= 0) return
-    onProgress(clamp(Math.round((bytes / contentLength) * 100), 0, 99))
-  })
+  const listener = await nativeBridge.filesystem.addListener(
+    'progress',
+    ({ bytes, contentLength = 0 }) => {
+      if (bytes === undefined || contentLength <= 0) return
+      onProgress(clamp(Math.round((bytes / contentLength) * 100), 0, 99))
+    },
+  )
   try {
-    await filesystem.downloadFile({ ...place, url, progress: true })
-    return await readNativeFile((await filesystem.getUri(place)).uri, name, EPUB_TYPE)
+    return await transferThroughCache(url, name)
   } finally {
-    await Promise.allSettled([listener.remove(), filesystem.deleteFile(place)])
+    await listener.remove().catch(() => {})
   }
 }
+
+/**
+ * Goes through a file in the app's cache folder, which is deleted once it has been read. A second
+ * download of the book joins the first, since the two would overwrite and delete each other's file.
+ */
+const transferThroughCache = singleFlight(
+  async (url: string, name: string): Promise<File> => {
+    const { filesystem } = nativeBridge
+    const place = { path: `${DOWNLOAD_FOLDER}/${name}`, directory: 'CACHE' } as const
+    // Fails when the folder exists.
+    await filesystem.mkdir({ ...place, path: DOWNLOAD_FOLDER, recursive: true }).catch(() => {})
+    try {
+      await filesystem.downloadFile({ ...place, url, progress: true })
+      return await readNativeFile((await filesystem.getUri(place)).uri, name, EPUB_TYPE)
+    } finally {
+      await filesystem.deleteFile(place).catch(() => {})
+    }
+  },
+  (_url, name) => name,
+)

@@ -117,7 +117,7 @@ function normalizeBook(book: ListedBook): CatalogBook {
     subtitle: textOrEmpty(book.subtitle),
     author: textOrEmpty(book.author),
     category: textOrEmpty(book.category),
-    form: CATALOG_BOOK_FORMS.has(book.form) ? textOrEmpty(book.form) : '',
+    form: normalizeBookForm(book.form),
     tags: normalizeBookTags(book.tags),
     blurb: textOrEmpty(book.blurb),
     coverUrl: safeUrl(book.coverUrl),
@@ -137,6 +137,10 @@ function normalizeDifficulty(value: unknown): CatalogDifficulty | null {
   const hasLevel = typeof level === 'number' && level >= 1 && level <= 10.9
   const hasVocab = requiredVocab === null || (Number.isInteger(requiredVocab) && requiredVocab > 0)
   return hasLevel && hasVocab ? { level, requiredVocab } : null
+}
+
+function normalizeBookForm(value: unknown): string {
+  return CATALOG_BOOK_FORMS.has(value) ? textOrEmpty(value) : ''
 }
 
 function normalizeBookTags(value: unknown): string[] {

@@ -20,6 +20,11 @@ const CURATIONS_URL = '/curations/curations.json'
 
 /** The collections that have books in this catalog; undefined while they load, none on a failure. */
 export function useCollections(books: readonly CatalogBook[]): CurationWithBooks[] | undefined {
+  const curations = useCurations()
+  return useMemo(() => curations && joinCurationsWithBooks(curations, books), [curations, books])
+}
+
+function useCurations(): Curation[] | undefined {
   const [curations, setCurations] = useState<Curation[]>()
   useEffect(() => {
     fetchWithTimeout(CURATIONS_URL, { cache: 'no-store' })
@@ -27,7 +32,7 @@ export function useCollections(books: readonly CatalogBook[]): CurationWithBooks
       .catch(() => null)
       .then((file) => setCurations(parseCurations(file)))
   }, [])
-  return useMemo(() => curations && joinCurationsWithBooks(curations, books), [curations, books])
+  return curations
 }
 
 /** Skips whatever is malformed, entry by entry. */

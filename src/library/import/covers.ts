@@ -1,4 +1,4 @@
-import { toDataUrl } from '../../../engine/src/shared/files/dataUrl'
+import { toDataUrl as blobToDataUrl } from '../../../engine/src/shared/files/dataUrl'
 import { createInertAddress } from '../../utils/inertAddress'
 
 /** Data URLs, since the book's record outlives the page; empty for a book without a cover. */
@@ -11,13 +11,11 @@ const NO_COVER: StoredCover = { coverUrl: '', coverThumbnail: '' }
 
 const THUMBNAIL = { width: 180, height: 240, quality: 0.82 }
 
-export { toDataUrl as blobToDataUrl }
-
 /** A picture that is missing or cannot be drawn is no failure: the book gets a tinted cover. */
 export async function makeStoredCover(picture: Blob | undefined): Promise<StoredCover> {
   if (!picture?.type.startsWith('image/')) return NO_COVER
   const [coverUrl, coverThumbnail] = await Promise.all([
-    toDataUrl(picture).catch(() => ''),
+    blobToDataUrl(picture).catch(() => ''),
     makeCoverThumbnail(picture, THUMBNAIL.width, THUMBNAIL.height),
   ])
   return coverThumbnail ? { coverUrl, coverThumbnail } : NO_COVER

@@ -32,7 +32,7 @@ export const ScanFileRow = memo(function ScanFileRow({
   onToggle,
   onLongPress,
 }: ScanFileRowProps) {
-  const { file, state, status } = row
+  const { file, state } = row
   const longPress = useLongPress(() => locked || onLongPress(row), SCAN_LONG_PRESS_MS)
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is its control
@@ -56,12 +56,14 @@ export const ScanFileRow = memo(function ScanFileRow({
         {state === 'failed' && <span className="scan-failure t-small">{row.failure}</span>}
       </span>
       <span className="scan-badges">
-        <ScanBadge
-          {...BADGES[state === 'importing' || state === 'failed' ? state : status]}
-          stretch
-        />
+        <ScanStatusBadge row={row} />
         <ScanFormatBadge format={bookFormatFromFileName(file.name)} />
       </span>
     </label>
   )
 })
+
+function ScanStatusBadge({ row: { state, status } }: { row: ScanRow }) {
+  const shown = state === 'importing' || state === 'failed' ? state : status
+  return <ScanBadge {...BADGES[shown]} stretch />
+}

@@ -26,8 +26,7 @@ const EXCLUSION_TEXTS = {
 
 /** The found files under their filters, with the bar that imports the selected ones. */
 export function ScanResults({ state, scan, notify }: ScanResultsProps) {
-  const { phase, rows, exclusions, selection } = state
-  const [filter, setFilter] = useState<ScanFilter>('all')
+  const { phase, rows, exclusions, filter, selection } = state
   const [pressed, setPressed] = useState<{ file: ScannedBookFile; open: boolean }>()
   const [asksToClear, setAsksToClear] = useState(false)
   const offerExclusion = useCallback(({ file }: ScanRow) => setPressed({ file, open: true }), [])
@@ -49,7 +48,7 @@ export function ScanResults({ state, scan, notify }: ScanResultsProps) {
             key={key}
             selected={key === filter}
             count={(key === 'excluded' ? exclusions : rowsOf(key)).length}
-            onClick={() => setFilter(key)}
+            onClick={() => scan.setFilter(key)}
           >
             {`${label} `}
           </Chip>

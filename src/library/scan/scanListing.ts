@@ -26,6 +26,7 @@ export function createScanListing({ get, update }: ScanStore) {
     visit = signal
     try {
       const { granted } = await nativeBridge.localBookScan.checkAllFilesAccess()
+      if (signal.aborted) return
       if (granted) await load()
       else update(ASK_PERMISSION)
     } catch (error) {

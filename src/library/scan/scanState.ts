@@ -1,6 +1,7 @@
 import type { BookScanInfo, ScannedBookFile } from '../../platform/nativeBridge'
 import type { LocalImportSummary, ScanImportProgress } from './localImport'
 import type { ScanExclusion } from './scanExclusions'
+import type { ScanFilter } from './scannedBooks'
 import type { ScanRow } from './scanRows'
 
 export interface ScanState {
@@ -9,6 +10,7 @@ export interface ScanState {
   scan?: { files: ScannedBookFile[]; info: BookScanInfo }
   rows: ScanRow[]
   exclusions: ScanExclusion[]
+  filter: ScanFilter
   /** Ids of rows. */
   selection: ReadonlySet<string>
   error?: { message: string; action?: 'login' }

@@ -5,6 +5,7 @@ import { createStore } from '../../utils/store'
 import { useStore } from '../../utils/useStore'
 import { createScanImport, type PdfRecognition } from './scanImport'
 import { createScanListing } from './scanListing'
+import type { ScanFilter } from './scannedBooks'
 import type { ScanState, ScanStore } from './scanState'
 
 export type BookScan = ReturnType<typeof createBookScan>
@@ -30,6 +31,7 @@ export function createBookScan(pdf = PDF_RECOGNITION) {
     phase: 'checking',
     rows: [],
     exclusions: [],
+    filter: 'all',
     selection: new Set(),
   })
   const store: ScanStore = {
@@ -40,6 +42,7 @@ export function createBookScan(pdf = PDF_RECOGNITION) {
     state,
     ...createScanListing(store),
     ...createScanImport(store, pdf),
+    setFilter: (filter: ScanFilter) => store.update({ filter }),
     openPermDialog: () => store.update({ question: { kind: 'permission' } }),
     dismissQuestion: () => store.update({ question: undefined }),
   }

@@ -23,16 +23,28 @@ export function SharedBookSection({
       </h2>
       <div className="inset-grouped">
         {books.map((entry) => (
-          <button key={entry.book.id} type="button" className="row" onClick={() => onOpen(entry)}>
-            <SharedBookLabel book={entry.book} />
-            <span className="shared-row-end num">
-              {entry.band && <SharedBandBadge band={entry.band} />}
-              {entry.book.recommendCount} 人荐
-            </span>
-          </button>
+          <SharedBookRow key={entry.book.id} entry={entry} onOpen={() => onOpen(entry)} />
         ))}
       </div>
     </section>
+  )
+}
+
+function SharedBookRow({
+  entry: { book, band },
+  onOpen,
+}: {
+  entry: SharedBookEntry
+  onOpen: () => void
+}) {
+  return (
+    <button type="button" className="row" onClick={onOpen}>
+      <SharedBookLabel book={book} />
+      <span className="shared-row-end num">
+        {band && <SharedBandBadge band={band} />}
+        {book.recommendCount} 人荐
+      </span>
+    </button>
   )
 }
 

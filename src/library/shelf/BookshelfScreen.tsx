@@ -38,7 +38,7 @@ export function BookshelfScreen() {
   const [bookToDelete, setBookToDelete] = useState<ShelfBook>()
   const [recommendResult, setRecommendResult] = useState<string>()
   const scrollRef = useRef<HTMLElement>(null)
-  const { collision } = intake
+  const { importTrashCollision: collision } = intake
 
   useShortRetryOnReturn(isCurrent)
   useIdleTask({
@@ -127,8 +127,8 @@ export function BookshelfScreen() {
           confirmLabel="恢复"
           confirmColor="var(--primary)"
           cancelColor="var(--text-sec)"
-          onConfirm={() => intake.restoreCollision(collision)}
-          onCancel={intake.dismissCollision}
+          onConfirm={() => intake.handleConfirmTrashRestore(collision)}
+          onCancel={intake.handleCancelTrashRestore}
         />
       )}
     </div>

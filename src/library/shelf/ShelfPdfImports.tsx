@@ -32,7 +32,7 @@ export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsP
 
   function signIn(): void {
     closeOcrPanel()
-    intake.hideSignInPrompt()
+    intake.hideLoginPrompt()
     navigateTo(`${ROUTES.settingsAccount}?mode=login&expand=1`, {
       state: { from: ROUTES.bookshelf },
     })
@@ -62,12 +62,12 @@ export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsP
           <RenameQuestion state={state} onError={onError} />
           <ConfirmDialog
             {...HARMLESS}
-            open={intake.isAskingToSignIn}
+            open={intake.loginPrompt}
             title="登录后使用 PDF 文字识别"
             message="登录后回到书架，会接着导入这份 PDF。"
             confirmLabel="去登录"
             onConfirm={signIn}
-            onCancel={intake.dropWaitingPdf}
+            onCancel={intake.clearPendingOcr}
           />
         </>
       )}

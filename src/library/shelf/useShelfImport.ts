@@ -19,15 +19,18 @@ export function useShelfImport(importPdf: (file: File) => void) {
   const [runningImports, setRunningImports] = useState(0)
   const [importError, setImportError] = useFleetingText(ERROR_MS)
   const [importNotice, setImportNotice] = useFleetingText(NOTICE_MS)
-  const [collision, setCollision] = useState<TrashCollision>()
+  const [importTrashCollision, setCollision] = useState<TrashCollision>()
 
   function importBookFile(file: File): void {
     const format = bookFormatFromFileName(file.name)
+    if (!format) {
+      setImportError(`仅支持 ${BOOK_FILE_EXTENSIONS.join(' / ')} 文件`)
+      return
+    }
     setImportError(undefined)
     setImportNotice(undefined)
-    if (!format) setImportError(`仅支持 ${BOOK_FILE_EXTENSIONS.join(' / ')} 文件`)
-    else if (format !== 'pdf') storeBook(file, format)
-    else importPdf(file)
+    if (format === 'pdf') importPdf(file)
+    else storeBook(file, format)
   }
 
   async function storeBook(file: File, format: BookFormat): Promise<void> {
@@ -45,7 +48,7 @@ export function useShelfImport(importPdf: (file: File) => void) {
     }
   }
 
-  async function restoreCollision({ book, file }: TrashCollision): Promise<void> {
+  async function handleConfirmTrashRestore({ book, file }: TrashCollision): Promise<void> {
     setCollision(undefined)
     try {
       await restoreWithFile(book.id, book.fileDropped ? file : undefined)
@@ -67,9 +70,9 @@ export function useShelfImport(importPdf: (file: File) => void) {
     setImportError,
     importNotice,
     importBookFile,
-    collision,
-    restoreCollision,
-    dismissCollision: () => setCollision(undefined),
+    importTrashCollision,
+    handleConfirmTrashRestore,
+    handleCancelTrashRestore: () => setCollision(undefined),
   }
 }
 

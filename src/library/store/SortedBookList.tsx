@@ -27,7 +27,7 @@ interface SortedBookListProps {
 const LIST_ROW_HEIGHT = 88
 const LIST_ROW_HEIGHT_WITH_NOTE = 92
 
-const SORTS: { value: ListSort; label: string }[] = [
+const BOOKSTORE_SORTS: { value: ListSort; label: string }[] = [
   { value: 'curation', label: '策展顺序' },
   { value: 'fit', label: '适配度' },
   { value: 'length', label: '篇幅' },
@@ -43,7 +43,7 @@ export function SortedBookList({ books, notes, coverage }: SortedBookListProps) 
     isCollection ? 'curation' : sortKeyReady ? 'fit' : 'length',
   )
   const [choosing, setChoosing] = useState(false)
-  const options = SORTS.filter(
+  const options = BOOKSTORE_SORTS.filter(
     ({ value }) => (value !== 'curation' || isCollection) && (value !== 'fit' || sortKeyReady),
   )
   const sorted = useMemo(

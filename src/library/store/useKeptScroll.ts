@@ -15,16 +15,16 @@ export function useKeptScroll(isComplete: boolean) {
     if (!isComplete || isRestored.current) return
     const frame = requestAnimationFrame(() => {
       isRestored.current = true
-      const top = readScrollTop()
+      const top = readBookstoreViewState()
       // A user who has scrolled meanwhile stays where they are.
       if (top && viewRef.current?.getScrollTop() === 0) viewRef.current.scrollTo(top)
     })
     return () => cancelAnimationFrame(frame)
   }, [isComplete])
-  return { viewRef, saveScroll: () => writeScrollTop(viewRef.current?.getScrollTop() ?? 0) }
+  return { viewRef, saveScroll: () => saveBookstoreViewState(viewRef.current?.getScrollTop() ?? 0) }
 }
 
-function readScrollTop(): number | undefined {
+function readBookstoreViewState(): number | undefined {
   try {
     const { scrollTop } = parseJsonRecord(sessionStorage.getItem(VIEW_STATE_KEY)) ?? {}
     return typeof scrollTop === 'number' ? scrollTop : undefined
@@ -33,7 +33,7 @@ function readScrollTop(): number | undefined {
   }
 }
 
-function writeScrollTop(scrollTop: number): void {
+function saveBookstoreViewState(scrollTop: number): void {
   try {
     sessionStorage.setItem(VIEW_STATE_KEY, JSON.stringify({ scrollTop }))
   } catch {

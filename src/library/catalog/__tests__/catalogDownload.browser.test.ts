@@ -49,3 +49,11 @@ test('a cancelled download leaves nothing behind', async () => {
   expect(await db.books.count()).toBe(0)
   expect([deleteFile, remove].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
 })
+
+test('a second download of a book joins the one that is still writing its file', async () => {
+  const downloadFile = vi.spyOn(nativeBridge.filesystem, 'downloadFile')
+  const download = (cancelled: boolean) =>
+    downloadToShelf(BOOK, { onProgress() {}, isCancelled: () => cancelled })
+  expect(await Promise.all([download(true), download(false)])).toEqual([null, expect.any(Number)])
+  expect(downloadFile).toHaveBeenCalledOnce()
+})
