@@ -56,7 +56,7 @@ function fmtDetails(page: MeasuredPage): string {
     `落窗外=${page.outOfWin}`,
     `S/E=${page.S}/${page.E}`,
     `窗口实际=${win.min ?? '-'}..${win.max ?? '-'}(${win.count})`,
-    `锚定=${JSON.stringify(page.anchor)}`,
+    `锚定=${page.anchor ? JSON.stringify(page.anchor) : '-'}`,
     `Range端点=[${start.container}@${start.offset} → ${end.container}@${end.offset}]`,
     `首字符D=${first ? `(${first.dx},${first.dy})` : '-'}`,
     `首块=${block ? `${block.tag}/mt=${block.marginTop}/ti=${block.indent}` : '-'}`,

@@ -25,6 +25,7 @@ test.each([
   ['He [said]\nnothing at all.', 'He said.'],
   ['She thought “it is [over].” Then it was.', 'She thought “it is over.”'],
   ['A  line\u00A0of [white]\tspace .', 'A line of white space.'],
+  ['It was all he want\u00aded. Holmes [left] at once.', 'Holmes left at once.'],
   ['', 'fallback'],
 ])('the context of %s', (marked, context) => {
   expect(contextOf(marked)).toBe(context)
@@ -64,6 +65,8 @@ test.each([
   ['at the end.', '” “Then', true],
   ['他走了 x1.', ' 你好', true],
   ['the last page.', '', true],
+  ['all he want\u00aded.', ' Holmes left', true],
+  ['a word with Mr.', ' An\u00adder\u00adson', false],
   ['see page 5.', ' The next', true],
 ])('%s|%s', (before, after, ends) => {
   expect(shouldBreakAfterPeriod(before, after)).toBe(ends)

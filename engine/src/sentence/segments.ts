@@ -1,3 +1,4 @@
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { ABBREVIATIONS, TITLE_ABBREVIATIONS } from './abbreviations'
 import { getSentenceSegmenter } from './segmenter'
 
@@ -54,5 +55,5 @@ function endsWithAbbreviation(text: string): boolean {
 }
 
 function lastAbbreviation(text: string): string {
-  return /([a-z]+)\.$/i.exec(text.trim())?.[1]?.toLowerCase() ?? ''
+  return /([a-z]+)\.$/i.exec(withoutSoftHyphens(text).trim())?.[1]?.toLowerCase() ?? ''
 }

@@ -29,7 +29,8 @@ test('no link or frame of a chapter loads another page', async () => {
   const app = `${location.origin}/`
   const chapter = `<svg><a><set attributeName="href" to="${app}"/><text y="20">Animated</text></a></svg>
     <div><template shadowrootmode="closed"><a href="${app}">Hidden</a></template></div>
-    <iframe src="${app}"></iframe>`
+    <iframe src="${app}"></iframe><base href="${app}"><object data="/"></object>
+    <img name="addEventListener"><img name="a" id="querySelectorAll"><object id="body"></object>`
   const { doc } = (await openInFrame(new Blob([buildMobi({ chapters: [chapter] })]))).chapter()
   const links = [doc.querySelector('text')!, doc.querySelector('div')!.shadowRoot!.firstChild!]
   const click = { bubbles: true, cancelable: true, composed: true }
@@ -38,4 +39,5 @@ test('no link or frame of a chapter loads another page', async () => {
     false,
   ])
   expect(doc.querySelector('iframe')!.getAttribute('src')).toBeNull()
+  expect(doc.querySelector('object')!.data).not.toBe(app)
 })

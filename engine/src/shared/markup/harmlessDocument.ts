@@ -69,6 +69,7 @@ function disarm(root: ParentNode, isHtml: boolean): boolean {
       Element.prototype.removeAttributeNode.call(element, attribute)
       found = true
     }
+    if (NAMED_ON_DOCUMENT.has(name)) found = unhideDocumentMembers(element, name) || found
     // A noscript is parsed as elements here but as text in a frame, where a quoted end tag would set
     // the rest free.
     if ((name === 'script' || (name === 'noscript' && isHtml)) && element.hasChildNodes()) {
@@ -85,6 +86,25 @@ function disarm(root: ParentNode, isHtml: boolean): boolean {
   return found
 }
 
+const NAMED_ON_DOCUMENT = new Set(['img', 'form', 'iframe', 'embed', 'object'])
+
+/**
+ * `<img name="addEventListener">` would hide that member of the shown document, and the view could not
+ * guard its links. An id does the same on an object, and on a picture that has any name.
+ * @returns whether there was anything to take away
+ */
+function unhideDocumentMembers(element: Element, tag: string): boolean {
+  const { getAttribute, removeAttribute } = Element.prototype
+  const hides = (attribute: string) =>
+    (getAttribute.call(element, attribute) ?? '') in Document.prototype
+  const isIdExposed = tag === 'img' && element.hasAttribute('name')
+  const dropsName = hides('name') || (isIdExposed && hides('id'))
+  const dropsId = tag === 'object' && hides('id')
+  if (dropsName) removeAttribute.call(element, 'name')
+  if (dropsId) removeAttribute.call(element, 'id')
+  return dropsName || dropsId
+}
+
 /** Older web views copy the elements that `use` names into the chapter, event attributes and all. */
 const LIVE_DRAWINGS = new Set(['iframe', 'frame', 'object', 'embed', 'use'])
 const FRAMES = new Set(['iframe', 'frame', 'embed'])
@@ -97,6 +117,8 @@ function isArmed(element: string, { localName, value }: Attr): boolean {
   if (element === 'meta') return name === 'http-equiv' && value.trim().toLowerCase() === 'refresh'
   // A frame may show files of the book only: any other address can be the app's own.
   if (FRAMES.has(element) && name === 'src' && !/^(blob|data):/i.test(value)) return true
+  // Relative URLs lead nowhere from an object URL, unless a base turns them into web addresses.
+  if (element === 'base' && name === 'href') return true
   if (!ADDRESSES.has(name) || !value.includes(':')) return false
   const addresses = name === 'values' ? value.split(';') : [value]
   return addresses.some((address) => runsCode(address, LIVE_DRAWINGS.has(element)))
