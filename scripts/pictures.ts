@@ -15,7 +15,14 @@ import { findChromium } from './chromium.mjs'
 import { buildSite, giveUp, ROOT } from './prepare.mjs'
 
 const PORT = process.env.PORT ?? '4174'
-const BOOKS = ['the-salt-road', 'the-seed-ship', 'three-small-fables', 'the-mudflat', 'the-margin', 'the-last-ferry']
+const BOOKS = [
+  'the-salt-road',
+  'the-seed-ship',
+  'three-small-fables',
+  'the-mudflat',
+  'the-margin',
+  'the-last-ferry',
+]
 
 // Takes the README's picture anew, from the built site: shelf, reader, study and statistics.
 if (!buildSite()) giveUp('The site could not be built.')

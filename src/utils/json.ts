@@ -30,3 +30,16 @@ export function textOrEmpty(value: unknown): string {
 export function clipTrimmed(value: unknown, maxLength: number): string {
   return textOrEmpty(value).trim().slice(0, maxLength)
 }
+
+/** The objects of a parsed list; anything else holds none. */
+export function recordsIn(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : []
+}
+
+export function isText(value: unknown): value is string {
+  return typeof value === 'string'
+}
+
+export function numberOrZero(value: unknown): number {
+  return Number.isFinite(value) ? (value as number) : 0
+}

@@ -1,4 +1,4 @@
-import { isRecord, textOrEmpty } from '../../utils/json'
+import { isRecord, numberOrZero, textOrEmpty } from '../../utils/json'
 import { newRequestId } from '../../utils/request'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
@@ -73,8 +73,4 @@ function toGrammarAnalysis(sentence: string, answer: Record<string, unknown>): G
       },
     }),
   }
-}
-
-function numberOrZero(value: unknown): number {
-  return Number.isFinite(value) ? (value as number) : 0
 }

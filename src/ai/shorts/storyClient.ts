@@ -1,5 +1,5 @@
 import type { DailyArticle, StoryQuizItem } from '../../db/schema'
-import { isRecord, textOrEmpty } from '../../utils/json'
+import { isRecord, isText, recordsIn, textOrEmpty } from '../../utils/json'
 import { newRequestId } from '../../utils/request'
 import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
 import {
@@ -128,14 +128,6 @@ function parseStoryQuiz(value: unknown): StoryQuizItem[] {
         options.every(({ en, zh }) => en && zh) &&
         [0, 1, 2, 3].includes(correctIndex),
     )
-}
-
-function recordsIn(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : []
-}
-
-function isText(value: unknown): value is string {
-  return typeof value === 'string'
 }
 
 function normalizeWord(word: string): string {

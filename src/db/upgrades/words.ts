@@ -1,4 +1,5 @@
 import type { Transaction } from 'dexie'
+import { textOrEmpty } from '../../utils/json'
 import type { NewRecord, StagedWord, WordLinkItem, WordNoteItem } from '../records'
 
 interface FormerLink {
@@ -20,8 +21,8 @@ export async function splitMeanings(transaction: Transaction): Promise<void> {
     .toCollection()
     .modify((word) => {
       word.pos = ''
-      word.definition = textOf(word.meaning)
-      word.exampleSentence = textOf(word.contextSentence)
+      word.definition = textOrEmpty(word.meaning)
+      word.exampleSentence = textOrEmpty(word.contextSentence)
     })
 }
 
@@ -95,7 +96,7 @@ export async function removeInlineTags(transaction: Transaction): Promise<void> 
     .table<WordNoteItem, number>('wordNoteItems')
     .toCollection()
     .modify((note) => {
-      note.content = stripTags(textOf(note.content))
+      note.content = stripTags(textOrEmpty(note.content))
     })
 }
 
@@ -115,10 +116,6 @@ function stripTags(text: string): string {
 
 function isWhiteSpace(character: string | undefined): boolean {
   return character !== undefined && /\p{White_Space}/u.test(character)
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }
 
 function savedWords(transaction: Transaction) {

@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react'
 import { isParticleWord } from '../../ai/parse/selectionKind'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
+import { clamp } from '../../utils/clamp'
 import { classNames } from '../../utils/classNames'
 import { cleanPhonetic } from '../glossLines'
 import { PronounceButton } from '../PronounceButton'
@@ -98,7 +99,7 @@ function QuickCardStar({ card, undo }: { card: QuickCardControl; undo?: QuickCar
 }
 
 function UndoRing({ remainingMs, totalMs }: QuickCardUndo) {
-  const ratio = totalMs > 0 ? Math.min(Math.max(remainingMs / totalMs, 0), 1) : 0
+  const ratio = totalMs > 0 ? clamp(remainingMs / totalMs, 0, 1) : 0
   return (
     <svg
       className="lookup-undo-ring"

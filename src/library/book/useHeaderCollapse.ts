@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { clamp } from '../../utils/clamp'
 
 const DETAIL_HEADER_COLLAPSE_START_PX = 120
 const DETAIL_HEADER_COLLAPSE_END_PX = 180
@@ -14,7 +15,7 @@ export function useHeaderCollapse(ready: boolean) {
     const update = () => {
       const passed = scroller.scrollTop - DETAIL_HEADER_COLLAPSE_START_PX
       const share = passed / (DETAIL_HEADER_COLLAPSE_END_PX - DETAIL_HEADER_COLLAPSE_START_PX)
-      stageRef.current?.style.setProperty('--bd-collapse-p', `${Math.min(1, Math.max(0, share))}`)
+      stageRef.current?.style.setProperty('--bd-collapse-p', `${clamp(share, 0, 1)}`)
     }
     update()
     scroller.addEventListener('scroll', update, { passive: true })

@@ -1,6 +1,6 @@
+import { isRecord, isText, numberOrZero, textOrEmpty } from '../../utils/json'
 /** The two files that the server publishes about the bookstore, and how far they are trusted. */
 
-import { isRecord, textOrEmpty } from '../../utils/json'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 import type { FingerprintBasis } from '../../vocab/coverage/coverageCache'
 import { CATALOG_BOOK_FORMS, CATALOG_BOOK_TAGS } from './catalogTerms'
@@ -161,12 +161,4 @@ function safeUrl(value: unknown): string {
   } catch {
     return ''
   }
-}
-
-function numberOrZero(value: unknown): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : 0
-}
-
-function isText(value: unknown): value is string {
-  return typeof value === 'string'
 }

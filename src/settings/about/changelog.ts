@@ -1,6 +1,6 @@
 import type { BuildChannel } from '../../platform/updates/buildChannel'
 import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
-import { isRecord, textOrEmpty } from '../../utils/json'
+import { recordsIn, textOrEmpty } from '../../utils/json'
 import { SERVER_ORIGIN } from '../../utils/serverOrigin'
 
 export interface ChangelogNote {
@@ -100,10 +100,6 @@ export function normalizeChannel(channel: BuildChannel): string {
 export function visibleEntryIndex(cardTops: number[], line: number, atEnd: boolean): number {
   const firstBelow = atEnd ? -1 : cardTops.findIndex((top) => top > line)
   return Math.max(0, (firstBelow < 0 ? cardTops.length : firstBelow) - 1)
-}
-
-function recordsIn(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : []
 }
 
 function parseDate(text: string | undefined): Date | null {

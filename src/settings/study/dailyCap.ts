@@ -1,4 +1,5 @@
 import { getSetting } from '../../db/settings'
+import { clamp } from '../../utils/clamp'
 import { saveSetting } from '../saveSetting'
 
 /** How many new cards a day brings. */
@@ -28,5 +29,5 @@ export function saveDailyCap({ automatic, cards }: DailyCap): void {
 }
 
 export function clampDailyCap(cards: number): number {
-  return Math.min(DAILY_CAP_MAX, Math.max(DAILY_CAP_MIN, Math.round(cards)))
+  return clamp(Math.round(cards), DAILY_CAP_MIN, DAILY_CAP_MAX)
 }

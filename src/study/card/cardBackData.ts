@@ -5,7 +5,7 @@ import {
   parseCardBack,
   type WordLinkGroup,
 } from '../../db/database'
-import { parseJson } from '../../utils/json'
+import { isText, parseJson } from '../../utils/json'
 import { parseWordLinkGroups } from '../../words/links/linkGroups'
 import { soundNamesIn } from './mediaNames'
 
@@ -69,8 +69,4 @@ export function parseCardDefinitions({
   const stored = parseJson(definitions)
   const usable = Array.isArray(stored) ? stored.filter((entry) => isText(entry?.text)) : []
   return usable.length > 0 ? usable : (parseCardBack(back).definitions ?? [])
-}
-
-function isText(value: unknown): value is string {
-  return typeof value === 'string'
 }
