@@ -89,6 +89,19 @@ test('without the server every route opens by its address and has a way back', a
   })
 })
 
+test('a book says so when the reader page cannot be fetched', async ({ page }) => {
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'book.epub', bytes: bookBytes('epub') }, BOOK_TITLE)
+  await page.route('**/nuvik-reader.html*', (route) => route.abort('connectionrefused'))
+  await button(page, BOOK_TITLE).click()
+  await expect(page.getByRole('alert')).toContainText('请检查网络')
+
+  await page.unrouteAll()
+  await button(page, '返回').click()
+  await button(page, BOOK_TITLE).click()
+  await bookIsShown(page)
+})
+
 const screen = (page: Page) => page.locator('.routed-screen, [data-tab-page][aria-hidden=false]')
 const pathOf = (address: string) => address.replace(/^.*#|\?.*$/g, '')
 const isBook = ({ address }: RouteVisit) => address.startsWith('/epub/')

@@ -35,6 +35,7 @@ export interface ReaderFrame {
 }
 
 const HOST_PAGE = '/tessary-js/nuvik-reader.html'
+const HOST_PAGE_UNREACHABLE = '阅读器加载失败，请检查网络后重试'
 const REUSE_WAIT_MS = 1500
 const LOCATION_READY_WAIT_MS = 3500
 const SAFETY_REVEAL_MS = 15_000
@@ -97,6 +98,11 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
     const others = [own, ...listeners()].map((callbacks) => ({ ...callbacks, onError: undefined }))
     return [{ onError: giveUp }, ...others]
   })
+  // A frame has no error event: when its page cannot be fetched, it loads the browser's error page.
+  frame.iframe.onload = () => {
+    if (frame.iframe.contentDocument) return
+    for (const callbacks of listeners()) callbacks.onError?.(HOST_PAGE_UNREACHABLE)
+  }
   if (parked) {
     for (const callbacks of listeners()) callbacks.onTocReady?.(parked.toc ?? [])
     bridge.clearSelection()
@@ -114,6 +120,7 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
       // The screen's own clean-up comes too late to reach the page.
       bridge.stopTts()
       bridge.disconnect()
+      frame.iframe.onload = null
       if (isWorthKeeping && (parked || hasLoaded)) parkFrame(book.meta.id, frame)
       else frame.iframe.remove()
       address?.release()

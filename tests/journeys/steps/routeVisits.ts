@@ -28,7 +28,7 @@ export const ROUTE_VISITS: RouteVisit[] = [
   { address: SETTINGS, empty: '每日上限', link: [HOME, '设置'], opens: [/^主题/] },
 
   { address: '/decks', empty: '还没有牌组', filled: '总词数', link: [HOME, '更多选项', '切换牌组'], opens: ['更多操作'], back: HOME },
-  { address: '/deck/101', empty: '牌组不存在', filled: 'lantern', link: [HOME, '展开封面', /^打开牌组/], opens: [/^harbor/], back: HOME },
+  { address: '/deck/101', empty: '牌组不存在', filled: 'lantern', link: [HOME, '展开封面', /^打开牌组/], opens: [/^lantern/], back: HOME },
   { address: '/deck/101/add', empty: '词书不存在', filled: '添加到词书', back: '/deck/101' },
   { address: '/study', empty: '已无待复习卡片', filled: 'harbor', link: [HOME, /^开始学习/], back: HOME },
   { address: '/stats', empty: '今日概览', link: [HOME, '学习统计'], back: HOME },
