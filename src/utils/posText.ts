@@ -11,3 +11,8 @@ const NAMED_IN_CHINESE = new Map([
 export function posText(pos: string): string {
   return NAMED_IN_CHINESE.get(pos) ?? pos
 }
+
+/** The tag behind a text that `posText` gave, for reading stored markup. */
+export function posOfText(text: string): string {
+  return [...NAMED_IN_CHINESE].find(([, name]) => name === text)?.[0] ?? text
+}

@@ -1,4 +1,5 @@
 import { unescapeHtml } from '../../utils/escapeHtml'
+import { posOfText } from '../../utils/posText'
 import type { CardDefinition } from '../schema'
 
 export interface ParsedCardBack {
@@ -17,6 +18,7 @@ interface RawDefinition {
 }
 
 const BADGE = '<span\\s+class="nuvik-badge">([a-z]+\\.?)</span>'
+const SUMMARY_POS = /<span\s+class="nuvik-summary-pos[^"]*">([\s\S]*?)<\/span>/i
 
 /** The layouts in which versions of the app stored definitions, in the order they are tried. */
 const definitionLayouts: ((back: string) => RawDefinition[])[] = [
@@ -40,7 +42,7 @@ const definitionLayouts: ((back: string) => RawDefinition[])[] = [
   (back) => {
     const entries = back.matchAll(/<div\s+class="nuvik-summary-def"[^>]*>([\s\S]*?)<\/div>/gi)
     return Array.from(entries, ([, content = '']) => ({
-      pos: /<span\s+class="nuvik-summary-pos[^"]*">([\s\S]*?)<\/span>/i.exec(content)?.[1],
+      pos: posOfText(SUMMARY_POS.exec(content)?.[1] ?? ''),
       text: contentsOf(content, 'span', 'nuvik-summary-def-text', 'i')[0],
       senseNote: contentsOf(content, 'span', 'nuvik-summary-sense', 'i')[0],
     }))

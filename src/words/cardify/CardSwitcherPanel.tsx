@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { StagedWord } from '../../db/database'
+import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { IconButton } from '../../ui/controls/Button'
 import { DialogPanel } from '../../ui/controls/ModalDialog'
 import { VirtualList } from '../../ui/controls/VirtualList'
@@ -21,6 +22,7 @@ export function CardSwitcherPanel({
   onSelect,
   onClose,
 }: CardSwitcherPanelProps) {
+  useCloseOnOverlayEvent(true, onClose)
   const numbers = useMemo(() => numberRepeatedWords(words), [words])
   const listRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

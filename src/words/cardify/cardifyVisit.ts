@@ -18,6 +18,12 @@ export interface CardifyPlace {
   skippedCount: number
 }
 
+/** The last card or skip, with the place before it. */
+interface CardifyUndoRecord {
+  entry: CardifyAction
+  place: CardifyPlace
+}
+
 /** What is read for all words when the page opens. */
 export interface WordFacts {
   candidates: ReadonlyMap<number, SenseCandidateGroup[]>
@@ -36,8 +42,7 @@ export interface CardifyVisit extends CardifyPlace, WordFacts {
   /** The wordbook chosen for the current word; null for the deck of its book. */
   destination: WordbookChoice | null
   lastDeckId: number | null
-  /** The last card or skip, with the place before it. */
-  undo: { entry: CardifyAction; place: CardifyPlace } | null
+  undo: CardifyUndoRecord | null
   /** Which way the current word came in. */
   direction: 1 | -1
 }

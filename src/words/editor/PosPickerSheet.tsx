@@ -24,20 +24,13 @@ export function PosPickerSheet({ payload, onClose }: PosPickerSheetProps) {
     onClose()
   }
 
-  const choiceRow = ({ key, short }: PosChoice) => (
-    <button
-      key={key}
-      type="button"
-      className="option"
-      aria-pressed={key === current}
-      onClick={() => pick(key)}
-    >
-      <span className="pos-sheet-badge">
-        <PosBadge pos={key} text={key} />
-      </span>
-      {short}
-      {key === current && <Icon name="check" size={20} />}
-    </button>
+  const choiceRow = (choice: PosChoice) => (
+    <PosChoiceRow
+      key={choice.key}
+      choice={choice}
+      isCurrent={choice.key === current}
+      onPick={pick}
+    />
   )
 
   return (
@@ -53,5 +46,23 @@ export function PosPickerSheet({ payload, onClose }: PosPickerSheetProps) {
       <h3>{dictItems.length > 0 ? '其他词性' : '全部词性'}</h3>
       {extraItems.map(choiceRow)}
     </Sheet>
+  )
+}
+
+interface PosChoiceRowProps {
+  choice: PosChoice
+  isCurrent: boolean
+  onPick: (key: string) => void
+}
+
+function PosChoiceRow({ choice: { key, short }, isCurrent, onPick }: PosChoiceRowProps) {
+  return (
+    <button type="button" className="option" aria-pressed={isCurrent} onClick={() => onPick(key)}>
+      <span className="pos-sheet-badge">
+        <PosBadge pos={key} text={key} />
+      </span>
+      {short}
+      {isCurrent && <Icon name="check" size={20} />}
+    </button>
   )
 }

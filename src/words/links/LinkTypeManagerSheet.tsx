@@ -59,70 +59,74 @@ export function LinkTypeManagerSheet({ open, onClose, onTypeDeleted }: LinkTypeM
   }
 
   function leaveOnBlankTap({ target }: MouseEvent) {
-    if (!(target as Element).closest('button, .link-type-draft')) leave()
+    const tapped = target as Element
+    if (tapped.closest('.link-type-manager') && !tapped.closest('button, .link-type-draft')) leave()
   }
 
   return (
-    <Sheet
-      open={open}
-      onClose={close}
-      closeOnBack={false}
-      title="管理关联类型"
-      className="link-type-manager"
-      closeLabel="关闭"
-    >
-      <div className="link-type-manager-body" onClickCapture={leaveOnBlankTap}>
-        <div className="link-type-chips" data-editing={draft ? '' : undefined}>
-          {types.map((type) => {
-            const isEdited = type.id === draft?.id
-            const colors = isEdited
-              ? CUSTOM_LINK_PALETTE[draft.colorIdx]!
-              : safeLinkColors(type.fg, type.bg)
-            return (
-              <LinkTypeChip
-                key={type.id}
-                meta={{ label: type.label, ...colors }}
-                aria-label={`编辑「${type.label}」`}
-                selected={isEdited}
-                onClick={() => (isEdited ? leave({ silent: false }) : edit(draftOfType(type)))}
-              />
-            )
-          })}
-          <Chip
-            className="link-type-add"
-            aria-label="新建关联类型"
-            disabled={types.length >= MAX_CUSTOM_LINK_TYPES}
-            onClick={async () =>
-              (await leave()) && show(draftOfNewType(await getCustomLinkTypes()))
-            }
-          >
-            ＋ 新建类型
-          </Chip>
+    // The sheet is a portal: this element draws nothing, but hears taps on all of it, head included.
+    <div hidden onClickCapture={leaveOnBlankTap}>
+      <Sheet
+        open={open}
+        onClose={close}
+        closeOnBack={false}
+        title="管理关联类型"
+        className="link-type-manager"
+        closeLabel="关闭"
+      >
+        <div className="link-type-manager-body">
+          <div className="link-type-chips" data-editing={draft ? '' : undefined}>
+            {types.map((type) => {
+              const isEdited = type.id === draft?.id
+              const colors = isEdited
+                ? CUSTOM_LINK_PALETTE[draft.colorIdx]!
+                : safeLinkColors(type.fg, type.bg)
+              return (
+                <LinkTypeChip
+                  key={type.id}
+                  meta={{ label: type.label, ...colors }}
+                  aria-label={`编辑「${type.label}」`}
+                  selected={isEdited}
+                  onClick={() => (isEdited ? leave({ silent: false }) : edit(draftOfType(type)))}
+                />
+              )
+            })}
+            <Chip
+              className="link-type-add"
+              aria-label="新建关联类型"
+              disabled={types.length >= MAX_CUSTOM_LINK_TYPES}
+              onClick={async () =>
+                (await leave()) && show(draftOfNewType(await getCustomLinkTypes()))
+              }
+            >
+              ＋ 新建类型
+            </Chip>
+          </div>
+          {draft && (
+            <DraftRow
+              draft={draft}
+              error={error}
+              onChange={show}
+              onSave={() => save({ keepOpen: true })}
+              onDelete={(id) => askToDelete(id, draft.initLabel)}
+            />
+          )}
+          <p className="t-small muted">
+            内置类型（近义/反义/相关/同族）不可修改；自定义类型删除后其全部关联与注释一并移除。
+          </p>
         </div>
-        {draft && (
-          <DraftRow
-            draft={draft}
-            error={error}
-            onChange={show}
-            onSave={() => save({ keepOpen: true })}
-            onDelete={(id) => askToDelete(id, draft.initLabel)}
+        {doomed && (
+          <ConfirmDialog
+            open
+            title="删除关联类型"
+            message={`确定删除「${doomed.label}」吗？该类型下 ${doomed.count} 条关联及对应注释将一并删除，此操作不可恢复。`}
+            confirmLabel="删除"
+            onConfirm={() => remove(doomed.id, doomed.label)}
+            onCancel={() => setDoomed(null)}
           />
         )}
-        <p className="t-small muted">
-          内置类型（近义/反义/相关/同族）不可修改；自定义类型删除后其全部关联与注释一并移除。
-        </p>
-      </div>
-      {doomed && (
-        <ConfirmDialog
-          open
-          title="删除关联类型"
-          message={`确定删除「${doomed.label}」吗？该类型下 ${doomed.count} 条关联及对应注释将一并删除，此操作不可恢复。`}
-          confirmLabel="删除"
-          onConfirm={() => remove(doomed.id, doomed.label)}
-          onCancel={() => setDoomed(null)}
-        />
-      )}
-    </Sheet>
+      </Sheet>
+    </div>
   )
 }
 

@@ -7,7 +7,7 @@ import {
   type StagedWordFilter,
 } from '../../db/database'
 import { useCloseOnRouteChange } from '../../platform/navigation/closeOnRouteChange'
-import { usePreCloseCheck } from '../../platform/navigation/overlayEvent'
+import { useCloseOnOverlayEvent, usePreCloseCheck } from '../../platform/navigation/overlayEvent'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
@@ -53,6 +53,7 @@ export function StagingList({
   useReportFlag(page !== null, onDataReadyChange)
   useReportFlag(pair !== null, onFocusActiveChange)
   useCloseOnRouteChange(overlay !== null, close)
+  useCloseOnOverlayEvent(overlay !== null && !isBackGuarded, close)
   usePreCloseCheck(() => {
     // A dialog above the detail modal closes itself on the same press.
     if (!isBackGuarded) close()
@@ -70,7 +71,7 @@ export function StagingList({
   }
 
   const openDetail = useCallback((word: StagedWord) => setOverlay({ kind: 'detail', word }), [])
-  const openPair = useCallback(async (word: StagedWord, link: LinkedWordRef) => {
+  const openLinkedWordAsPair = useCallback(async (word: StagedWord, link: LinkedWordRef) => {
     const found = await findFocusPair(word, link)
     if (!found) return void showToast('该词不在摘录中')
     setOverlay({ kind: 'pair', pair: found })
@@ -109,7 +110,7 @@ export function StagingList({
               page={page}
               viewMode={viewMode}
               onOpen={openDetail}
-              onOpenLink={openPair}
+              onOpenLink={openLinkedWordAsPair}
             />
           )}
           {hasMore && (

@@ -7,6 +7,7 @@ import {
 } from '../../db/database'
 import { Icon } from '../../ui/look/Icon'
 import { formatDateTimeMinutes } from '../../utils/dateText'
+import { posText } from '../../utils/posText'
 import { clampedText, highlightAllHits, underlineWordInText } from '../../utils/textMarks'
 import { linkColorStyle } from '../links/LinkList'
 import type { useLinkTypes } from '../links/useLinkTypes'
@@ -122,7 +123,8 @@ function DefinitionHit({ definition, query }: { definition: string; query: strin
   if (!hit) return null
   return (
     <p className="t-sub sec">
-      <span className="muted">{hit.pos}</span> {highlightAllHits(hit.text, query, SEARCH_HIT_STYLE)}
+      <span className="muted">{posText(hit.pos)}</span>{' '}
+      {highlightAllHits(hit.text, query, SEARCH_HIT_STYLE)}
     </p>
   )
 }

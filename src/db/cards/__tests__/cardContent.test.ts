@@ -42,6 +42,16 @@ test('the summary is written as stored cards hold it, and read back', () => {
 </div>`)
 })
 
+test('tags that the summary names in Chinese are read back as tags', () => {
+  const definitions = [
+    { pos: 'core.', text: '跑' },
+    { pos: 'other', text: '连续' },
+  ]
+  const summary = buildSummaryHtml({ word: 'run', definitions })
+  expect(summary).toContain('核心义')
+  expect(parseCardBack(summary).definitions).toEqual(definitions)
+})
+
 test.each([
   [
     'grid',
