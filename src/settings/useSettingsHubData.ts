@@ -14,7 +14,7 @@ export function useSettingsHubData(isCurrent: boolean): SettingsHubData | null {
   const stored = useLiveStoreQuery(readHubData, [], null)
   // The backup folder announces no changes, so every return to the hub lists it again.
   const { files } = useBackupFiles(isCurrent)
-  return stored && { ...stored, backupCount: files?.length ?? 0 }
+  return stored && files && { ...stored, backupCount: files.length }
 }
 
 async function readHubData() {

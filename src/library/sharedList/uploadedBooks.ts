@@ -14,11 +14,11 @@ interface UploadedBookEntry {
 /** By local book id. */
 type UploadedBookMap = Map<number, UploadedBookEntry>
 
-const SETTING_KEY = 'shared_uploaded_books_v1'
+export const UPLOADED_BOOKS_KEY = 'shared_uploaded_books_v1'
 
 /** Never rejects: what is damaged counts as not recommended. */
 export async function readUploadedBooks(): Promise<UploadedBookMap> {
-  const stored = parseJsonRecord(await getSetting(SETTING_KEY).catch(() => null))
+  const stored = parseJsonRecord(await getSetting(UPLOADED_BOOKS_KEY).catch(() => null))
   const uploaded: UploadedBookMap = new Map()
   for (const [bookId, entry] of Object.entries(stored ?? {})) {
     const { sharedId, sharedAt } = Object(entry)
@@ -54,6 +54,6 @@ function updateUploadedBooks(
 ): Promise<void> {
   return db.transaction('rw', db.settings, async () => {
     const changed = change(await readUploadedBooks())
-    await setSetting(SETTING_KEY, JSON.stringify(Object.fromEntries(changed)))
+    await setSetting(UPLOADED_BOOKS_KEY, JSON.stringify(Object.fromEntries(changed)))
   })
 }

@@ -115,6 +115,10 @@ async function readBackupFilesMeta(): Promise<BackupFileMeta[]> {
   return Array.isArray(list) ? list.filter((meta) => isRecord(meta?.summary)) : []
 }
 
+function writeBackupFilesMeta(list: BackupFileMeta[]): Promise<void> {
+  return setSetting(BACKUP_META_KEY, JSON.stringify(list))
+}
+
 function forgetBackupFiles(names: string[]): Promise<void> {
   return updateBackupFilesMeta((list) => list.filter(({ fileName }) => !names.includes(fileName)))
 }
@@ -123,6 +127,6 @@ function updateBackupFilesMeta(
   change: (list: BackupFileMeta[]) => BackupFileMeta[],
 ): Promise<void> {
   return db.transaction('rw', db.settings, async () => {
-    await setSetting(BACKUP_META_KEY, JSON.stringify(change(await readBackupFilesMeta())))
+    await writeBackupFilesMeta(change(await readBackupFilesMeta()))
   })
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { MdictDictRecord } from '../../dictionary/mdict/mdictStore'
-import { factLine } from '../../platform/updates/packageFacts'
 import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
@@ -84,6 +83,11 @@ function describeDictionary({
   headwordScript,
   hasResources,
 }: MdictDictRecord): string {
-  const script = SCRIPT_LABELS.get(headwordScript) ?? ''
-  return factLine(name, `${wordCount.toLocaleString()}词`, script, hasResources ? '含资源' : '')
+  const resources = hasResources ? ' · 含资源' : ''
+  return `${name} · ${wordCount.toLocaleString()}词${headwordScriptSuffix(headwordScript)}${resources}`
+}
+
+function headwordScriptSuffix(script: unknown): string {
+  const label = SCRIPT_LABELS.get(script)
+  return label ? ` · ${label}` : ''
 }

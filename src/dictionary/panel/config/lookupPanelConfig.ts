@@ -101,5 +101,9 @@ export function aiLegsForSelection(
 }
 
 function sectionIds(value: unknown): LookupAiSectionId[] {
-  return Array.isArray(value) ? value.filter((id) => LOOKUP_AI_SECTION_IDS.includes(id)) : []
+  return Array.isArray(value) ? value.filter(isLookupAiSectionId) : []
+}
+
+function isLookupAiSectionId(value: unknown): value is LookupAiSectionId {
+  return LOOKUP_AI_SECTION_IDS.some((id) => id === value)
 }

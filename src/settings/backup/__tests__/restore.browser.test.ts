@@ -304,6 +304,24 @@ test('the link types of the device stay beside those of the backup', async () =>
   expect(await getSetting(key)).toBe(types('both', 'theirs', 'mine'))
 })
 
+test('recommendations follow their books to the new ids, beside those of the device', async () => {
+  const key = 'shared_uploaded_books_v1'
+  const entry = (sharedId: string) => ({ sharedId, sharedAt: 1 })
+  const oldId = await addBook('theirs.txt')
+  await setSetting(key, JSON.stringify({ [oldId]: entry('theirs'), 0: entry('removed') }))
+  const file = await exportFile()
+
+  await wipe()
+  await addBook('mine.txt', { id: oldId, title: 'Mine' })
+  await setSetting(key, JSON.stringify({ [oldId]: entry('mine') }))
+  await restore(file)
+  const newId = (await db.books.toCollection().last())!.id
+  expect(JSON.parse((await getSetting(key))!)).toEqual({
+    [oldId]: entry('mine'),
+    [newId]: entry('theirs'),
+  })
+})
+
 test('books of one title find their own copies, and a dropped file comes back', async () => {
   const names = ['first.txt', 'second.txt', 'article-2025-01-01.txt']
   for (const name of names) await addBook(name)

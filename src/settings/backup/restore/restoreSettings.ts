@@ -1,7 +1,8 @@
-import { db, type SettingEntry, setSetting } from '../../../db/database'
+import { db, getSetting, type SettingEntry, setSetting } from '../../../db/database'
 import { CUSTOM_LINK_TYPES_KEY, getCustomLinkTypes } from '../../../db/words/linkTypes'
+import { UPLOADED_BOOKS_KEY } from '../../../library/sharedList/uploadedBooks'
 import { setTheme, THEME_KEY } from '../../../platform/theme/themeStore'
-import { parseJson } from '../../../utils/json'
+import { parseJson, parseJsonRecord } from '../../../utils/json'
 import { BACKUP_META_KEY } from '../backupFolder'
 import type { IdMap } from './restoreSteps'
 
@@ -20,8 +21,18 @@ const DEVICE_KEYS = new Set([
 ])
 const DAILY_SESSION_KEY = /^session_\d{4}-\d{2}-\d{2}$/
 
-export async function restoreSettings(rows: SettingEntry[], deckIds: IdMap): Promise<void> {
-  const portable = rows.filter(({ key }) => !DEVICE_KEYS.has(key) && !DAILY_SESSION_KEY.test(key))
+export async function restoreSettings(
+  rows: SettingEntry[],
+  deckIds: IdMap,
+  bookIds: IdMap,
+): Promise<void> {
+  const ownUploads = await getSetting(UPLOADED_BOOKS_KEY)
+  const portable = rows
+    .filter(({ key }) => !DEVICE_KEYS.has(key) && !DAILY_SESSION_KEY.test(key))
+    .map(({ key, value }) => ({
+      key,
+      value: key === UPLOADED_BOOKS_KEY ? mergeUploadedBooks(value, ownUploads, bookIds) : value,
+    }))
   const ownLinkTypes = await getCustomLinkTypes()
   await db.settings.bulkPut(remapDeckIdSettings(portable, deckIds))
   await db.settings.delete(AUDIO_CACHE_SIZE_KEY)
@@ -43,6 +54,15 @@ export function restoreTheme(theme?: string): void {
   } catch {
     // The data is restored all the same.
   }
+}
+
+/** Recommendations are kept by book id; under an old id they would mark, and withdraw, another book's. */
+function mergeUploadedBooks(json: string, ownJson: string | null, bookIds: IdMap): string {
+  const translated = Object.entries(parseJsonRecord(json) ?? {}).flatMap(([oldId, entry]) => {
+    const id = bookIds.get(Number(oldId))
+    return id === undefined ? [] : [[id, entry]]
+  })
+  return JSON.stringify({ ...Object.fromEntries(translated), ...parseJsonRecord(ownJson) })
 }
 
 function remapDeckIdSettings(rows: SettingEntry[], deckIds: IdMap): SettingEntry[] {

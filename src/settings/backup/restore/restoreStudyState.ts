@@ -47,13 +47,13 @@ async function restoreStudyState(
 
   report(92, '恢复设置…')
   await reindexNewCardOrder()
-  await restoreSettings(state.settings, deckIds)
+  const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
+  await restoreSettings(state.settings, deckIds, bookIds)
 
   report(95, '恢复页面缓存…')
   if (state.pageCache.length > 0) await replaceRows(db.pageCache, state.pageCache)
 
   report(97, '恢复阅读进度…')
-  const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
   await restoreReading(state, bookIds)
   await restoreWords(state, bookIds, index.byOldId)
   await restoreVocabulary(state)

@@ -4,6 +4,7 @@ import { useCloseOnOverlayEvent } from '../../../platform/navigation/overlayEven
 import { Button } from '../../../ui/controls/Button'
 import { DialogPanel } from '../../../ui/controls/ModalDialog'
 import { ProgressBar, percentOf } from '../../../ui/controls/Progress'
+import type { ParsedBackup } from '../restore/readBackupFile'
 import type { RestoreProgress } from '../restore/restoreSteps'
 import { BackupOverview } from './BackupOverview'
 import { formatExportTime } from './backupTexts'
@@ -21,41 +22,62 @@ const PROGRESS_TITLES = {
 export function RestoreDialog({ flow: { step, confirm, cancel } }: { flow: RestoreFlow }) {
   useCloseOnOverlayEvent(step !== null, cancel)
   if (!step) return null
-  const answers = (cancelLabel: string, confirmLabel: string) => (
-    <>
-      <Button onClick={cancel}>{cancelLabel}</Button>
-      <Button look="primary" onClick={confirm}>
-        {confirmLabel}
-      </Button>
-    </>
-  )
+  const answers = { onConfirm: confirm, onCancel: cancel }
   return (
     <DialogPanel label="恢复备份" onClose={cancel}>
       {step.mode === 'progress' && (
         <RestoreProgressPanel progress={step.progress} onClose={cancel} />
       )}
       {step.mode === 'trashConfirm' && (
-        <Panel
-          title="已在回收站"
-          text={`备份中有 ${step.trashMatches.length} 本书在回收站里，是否恢复到书架后继续导入？`}
-          buttons={answers('取消导入', '恢复并继续')}
-        >
-          <TrashedBooks books={step.trashMatches} />
-        </Panel>
+        <RestoreTrashPrompt books={step.trashMatches} {...answers} />
       )}
-      {step.mode === 'confirm' && (
-        <Panel
-          title="恢复备份"
-          text={
-            step.backup.manifest.exportedAt &&
-            `导出于 ${formatExportTime(step.backup.manifest.exportedAt)}`
-          }
-          buttons={answers('取消', '确认导入')}
-        >
-          <BackupOverview backup={step.backup} />
-        </Panel>
-      )}
+      {step.mode === 'confirm' && <RestoreConfirmPanel backup={step.backup} {...answers} />}
     </DialogPanel>
+  )
+}
+
+interface Answers {
+  onConfirm: () => void
+  onCancel: () => void
+}
+
+function RestoreConfirmPanel({ backup, ...answers }: Answers & { backup: ParsedBackup }) {
+  const { exportedAt } = backup.manifest
+  return (
+    <Panel
+      title="恢复备份"
+      text={exportedAt && `导出于 ${formatExportTime(exportedAt)}`}
+      buttons={answerButtons('取消', '确认导入', answers)}
+    >
+      <BackupOverview backup={backup} />
+    </Panel>
+  )
+}
+
+function RestoreTrashPrompt({ books, ...answers }: Answers & { books: Book[] }) {
+  return (
+    <Panel
+      title="已在回收站"
+      text={`备份中有 ${books.length} 本书在回收站里，是否恢复到书架后继续导入？`}
+      buttons={answerButtons('取消导入', '恢复并继续', answers)}
+    >
+      <TrashedBooks books={books} />
+    </Panel>
+  )
+}
+
+function answerButtons(
+  cancelLabel: string,
+  confirmLabel: string,
+  { onCancel, onConfirm }: Answers,
+) {
+  return (
+    <>
+      <Button onClick={onCancel}>{cancelLabel}</Button>
+      <Button look="primary" onClick={onConfirm}>
+        {confirmLabel}
+      </Button>
+    </>
   )
 }
 
