@@ -21,8 +21,8 @@ export const RATE_LIMIT_CODES: ReadonlySet<string | undefined> = new Set([
 ])
 
 /** The parts in which an analysis arrives. */
-const AI_LEGS = ['word', 'brief', 'sense', 'translate'] as const
-export type AiLeg = (typeof AI_LEGS)[number]
+const AI_SECTIONS = ['word', 'brief', 'sense', 'translate'] as const
+export type AiLeg = (typeof AI_SECTIONS)[number]
 
 const QUIZ_STATUSES = ['pending', 'ready', 'partial', 'failed'] as const
 export type QuizStatus = (typeof QUIZ_STATUSES)[number]
@@ -65,12 +65,12 @@ export function isJsonObjectText(text: string): boolean {
 }
 
 export function isAiLeg(value: unknown): value is AiLeg {
-  return AI_LEGS.includes(value as AiLeg)
+  return AI_SECTIONS.includes(value as AiLeg)
 }
 
 /** The known legs among the wanted ones, in their canonical order. */
 export function normalizeAiSections(legs: readonly string[] = ['word', 'translate']): AiLeg[] {
-  return AI_LEGS.filter((leg) => legs.includes(leg))
+  return AI_SECTIONS.filter((leg) => legs.includes(leg))
 }
 
 export function normalizeQuizStatus(value: unknown): QuizStatus {

@@ -58,6 +58,8 @@ test('a short is written, read and judged, and the missed cards are rated once',
   await expect(button(page, 'the right meaning')).toBeEnabled()
   await page.reload()
   await button(page, 'wrong meaning 2').click()
+  // The second half of a double tap, on a verdict that has scrolled under the finger.
+  await button(page, '其实认识，只是没选对').dispatchEvent('click', { detail: 2 })
   await button(page, '我确实不认识').click()
   await expect(page.getByRole('heading', { name: 'meadow' })).toBeVisible()
   await button(page, 'wrong meaning 3').click()

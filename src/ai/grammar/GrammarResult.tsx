@@ -2,9 +2,9 @@ import { useMemo, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { GrammarSentenceView } from './GrammarSentenceView'
 import { grammarRoleTone } from './grammarRoles'
-import { buildGrammarSpans, spanKey } from './grammarSpans'
+import { buildGrammarSpans, expandableSpanKeys, spanKey } from './grammarSpans'
 import type { GrammarAnalysis, GrammarNode } from './grammarTree'
-import { trunkLines } from './trunkLines'
+import { clauseGroupTexts } from './trunkLines'
 
 interface GrammarResultProps {
   result: GrammarAnalysis
@@ -16,8 +16,7 @@ export function GrammarResult({ result, labelsSummary }: GrammarResultProps) {
   const { tree } = result
   const [expandedKey, setExpandedKey] = useState<string | null>(null)
   const spans = useMemo(() => buildGrammarSpans(tree.text, tree), [tree])
-  const expandable = tree.children.filter((block) => block.children.length > 0)
-  const expanded = expandable.find((block) => spanKey(block) === expandedKey)
+  const expanded = tree.children.find((block) => spanKey(block) === expandedKey)
 
   return (
     <>
@@ -28,11 +27,11 @@ export function GrammarResult({ result, labelsSummary }: GrammarResultProps) {
             <GrammarSentenceView
               sentence={tree.text}
               spans={spans}
-              expandableKeys={new Set(expandable.map(spanKey))}
+              expandableKeys={expandableSpanKeys(tree)}
               expandedKey={expandedKey}
               onToggleBlock={(key) => setExpandedKey(key === expandedKey ? null : key)}
             />
-            <TrunkLines lines={trunkLines(result)} />
+            <TrunkLines lines={clauseGroupTexts(result)} />
             {expanded && <BlockDetail block={expanded} onCollapse={() => setExpandedKey(null)} />}
           </>
         )}

@@ -24,7 +24,11 @@ const ROLE_COLOR_NAMES: Record<GrammarRole, string> = {
 
 /** The style that gives an element its role's colour as `--tone`. */
 export function grammarRoleTone(role: GrammarRole | null): CSSProperties {
-  return { '--tone': `var(--grammar-${ROLE_COLOR_NAMES[role ?? '插入语']})` } as CSSProperties
+  return { '--tone': grammarRoleColor(role) } as CSSProperties
+}
+
+function grammarRoleColor(role: GrammarRole | null): string {
+  return `var(--grammar-${ROLE_COLOR_NAMES[role ?? '插入语']})`
 }
 
 export function hasSubjectAndPredicate({ children }: GrammarNode): boolean {

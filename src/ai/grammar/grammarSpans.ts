@@ -41,6 +41,11 @@ export function buildGrammarSpans(sentence: string, tree: GrammarNode): GrammarS
   })
 }
 
+/** The top-level nodes that have parts of their own to show. */
+export function expandableSpanKeys(tree: GrammarNode): Set<string> {
+  return new Set(tree.children.filter((block) => block.children.length > 0).map(spanKey))
+}
+
 /** The sentence as spans and the plain text between them. */
 export function segmentTextBySpans(
   sentence: string,

@@ -6,7 +6,7 @@ import type { GrammarAnalysis, GrammarNode } from './grammarTree'
  * Each main clause without its modifiers, for a sentence that has several. Empty wherever the
  * grouping is in doubt: a wrong trunk misleads more than none.
  */
-export function trunkLines({ tree, stats }: GrammarAnalysis): string[] {
+export function clauseGroupTexts({ tree, stats }: GrammarAnalysis): string[] {
   const blocks = tree.children
   const starts = trunkGroupStarts(blocks)
   const clausesBySemicolons = tree.text.split(';').length

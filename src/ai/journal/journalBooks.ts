@@ -11,7 +11,16 @@ import { fetchJournalArticle } from './journalClient'
 /** Raise it when the text of the book changes its form: older books are then made anew. */
 const JOURNAL_VERSION = 3
 
-/** Opens an article in the reader, else at its source. A second tap joins the first. */
+/** One download and one book, even when two screens ask for the same article. */
+const downloadArticle = singleFlight(
+  async (id: JournalArticle['id']) => {
+    const article = await fetchJournalArticle(id)
+    return { article, bookId: await importJournalArticleAsBook(article) }
+  },
+  (id) => id,
+)
+
+/** Opens an article in the reader, else at its source. A second tap on the same screen joins the first. */
 export const openJournalArticle = singleFlight(
   async (
     listed: Pick<JournalArticle, 'id' | 'sourceUrl'>,
@@ -23,8 +32,7 @@ export const openJournalArticle = singleFlight(
     const hasLeft = () => getCurrentPath() !== openedFrom
     let { sourceUrl } = listed
     try {
-      const article = await fetchJournalArticle(listed.id)
-      const bookId = await importJournalArticleAsBook(article)
+      const { article, bookId } = await downloadArticle(listed.id)
       if (bookId !== undefined && !hasLeft()) {
         navigate(ROUTES.epubReader(bookId), from ? { state: { from } } : undefined)
         return 'reader'
@@ -35,20 +43,19 @@ export const openJournalArticle = singleFlight(
     }
     return !hasLeft() && (await tryOpenExternalUrl(sourceUrl)) ? 'external' : 'failed'
   },
-  ({ id }) => id,
+  ({ id }) => `${getCurrentPath()} ${id}`,
 )
 
 /** The id of the article's book, which stands on no shelf; undefined for an article without text. */
 export async function importJournalArticleAsBook(
   article: JournalArticle,
 ): Promise<number | undefined> {
-  const body = article.body?.trim()
-  if (!body) return undefined
+  if (!article.body?.trim()) return undefined
   const existing = await db.books.filter(({ journalId }) => journalId === article.id).last()
   if (existing?.journalVersion === JOURNAL_VERSION) return existing.id
   if (existing) await deleteBook(existing.id).catch(() => {})
   return db.books.add({
-    ...textBookFields(`${body}\n\n\n—— ${article.sourceName} · ${article.license}`),
+    ...textBookFields(journalBookText(article)),
     title: article.title,
     author: article.sourceName,
     filename: `journal-${article.id}.txt`,
@@ -74,6 +81,10 @@ export async function purgeOldJournalBooks(days = 30, now = Date.now()): Promise
     }
   }
   return deleted
+}
+
+function journalBookText({ body = '', sourceName, license }: JournalArticle): string {
+  return `${body.trim()}\n\n\n—— ${sourceName} · ${license}`
 }
 
 async function hasUserMarks(bookId: number): Promise<boolean> {

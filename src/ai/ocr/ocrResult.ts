@@ -60,9 +60,7 @@ async function saveOcrTextAsBook(
   incompletePages: number[],
 ) {
   const bytes = new TextEncoder().encode(joinOcrPages(text, incompletePages))
-  const name = title.replace(/[\\/:*?"<>|]/g, '_').trim() || 'OCR导入'
-  const file = new File([bytes], `${name}.txt`, { type: PLAIN_TEXT_TYPE })
-  const bookId = await saveEpub(file, {
+  const bookId = await saveEpub(ocrTextFile(bytes, title), {
     title,
     author: UNKNOWN_AUTHOR,
     coverUrl: '',
@@ -72,4 +70,9 @@ async function saveOcrTextAsBook(
   const result = { title, bookId, incompleteCount: incompletePages.length }
   patchOcrTask(key, { ...result, status: 'done', txtText: undefined, file: undefined })
   pushOcrNotice({ ...result, kind: 'done' })
+}
+
+function ocrTextFile(content: BlobPart, title: string): File {
+  const name = title.replace(/[\\/:*?"<>|]/g, '_').trim() || 'OCR导入'
+  return new File([content], `${name}.txt`, { type: PLAIN_TEXT_TYPE })
 }

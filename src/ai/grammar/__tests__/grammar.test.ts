@@ -5,7 +5,7 @@ import { buildGrammarSpans } from '../grammarSpans'
 import { type GrammarAnalysis, normalizeGrammarTree } from '../grammarTree'
 import { layOutRoleLabels } from '../roleLabelLayout'
 import { splitSentences } from '../splitSentences'
-import { trunkLines } from '../trunkLines'
+import { clauseGroupTexts } from '../trunkLines'
 
 const node = (role: string, text: string, ...children: object[]) => ({
   type: 'PIECE',
@@ -57,11 +57,11 @@ test('trunk lines appear only where every clause was found', () => {
     node('谓语', 'left'),
   ]
   const analysis = analyse('He often sang; we left.', ...blocks)
-  expect(trunkLines(analysis)).toEqual(['He sang', 'we left'])
-  expect(trunkLines({ ...analysis, stats: { nodes: 7, kept: 6, dropped: 1 } })).toEqual([])
-  expect(trunkLines(analyse('He often sang; we left; it rained.', ...blocks))).toEqual([])
+  expect(clauseGroupTexts(analysis)).toEqual(['He sang', 'we left'])
+  expect(clauseGroupTexts({ ...analysis, stats: { nodes: 7, kept: 6, dropped: 1 } })).toEqual([])
+  expect(clauseGroupTexts(analyse('He often sang; we left; it rained.', ...blocks))).toEqual([])
   expect(
-    trunkLines(
+    clauseGroupTexts(
       analyse('He often sang; we left.', { ...blocks[0], label: '形式主语' }, ...blocks.slice(1)),
     ),
   ).toEqual([])

@@ -90,3 +90,15 @@ test('an article that arrives after the user has left is not opened', async () =
   await opening
   expect(navigate).not.toHaveBeenCalled()
 })
+
+test('an article that is tapped again on another screen opens from there', async () => {
+  const navigate = vi.fn()
+  serve(article)
+  const tapOn = (screen: string) => {
+    setRoute(screen)
+    return openJournalArticle(article, navigate, screen)
+  }
+  await Promise.all([tapOn('/bookstore'), tapOn('/journal'), tapOn('/journal')])
+  expect(navigate.mock.calls).toEqual([[expect.any(String), { state: { from: '/journal' } }]])
+  expect(await db.books.count()).toBe(1)
+})

@@ -30,8 +30,7 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
   const sentence = entryOfWord(article.positions, word)?.[0]
 
   function choose(index: number, event: MouseEvent): void {
-    // The second half of a double tap lands on the next question, which the user hasn't read.
-    if (event.detail > 1) return
+    if (isRepeatedTap(event)) return
     setChosenIndex(index)
     if (index === correctIndex) onAnswer({ result: 'known', chosenIndex: index, assisted })
   }
@@ -88,7 +87,13 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
         <div className="short-quiz-verdict" ref={scrollIntoView}>
           <p role="status">{`正确答案是 ${QUIZ_OPTION_LETTERS[correctIndex]} · ${options[correctIndex]?.zh}`}</p>
           {VERDICTS.map(({ result, label, hint }) => (
-            <Button key={result} block onClick={() => onAnswer({ result, chosenIndex, assisted })}>
+            <Button
+              key={result}
+              block
+              onClick={(event) => {
+                if (!isRepeatedTap(event)) onAnswer({ result, chosenIndex, assisted })
+              }}
+            >
               {label}
               <small>{hint}</small>
             </Button>
@@ -97,6 +102,11 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
       )}
     </>
   )
+}
+
+/** The second half of a double tap lands on what the first brought up: the next question, or the verdict. */
+function isRepeatedTap(event: MouseEvent): boolean {
+  return event.detail > 1
 }
 
 /** Under a long sentence the verdict would appear out of sight. */

@@ -98,6 +98,7 @@ export function DailyShortScreen() {
 function StatusPanel({ status, article, error }: DailyArticleState) {
   const { state, tone, title, body, action } = SHORT_PANELS[status]
   const [, month, day] = useTodayKey().split('-')
+  const todayMonthDay = `${Number(month)}.${day}`
   const judgedCount = useJudgedCount(article)
   const progress = (article && shortStatusLabel(article, judgedCount)) ?? '未读'
   return (
@@ -108,7 +109,7 @@ function StatusPanel({ status, article, error }: DailyArticleState) {
           {state}
         </span>
       </header>
-      <p className="daily-short-date t-note muted num">{`DAILY READ · ${Number(month)}.${day}`}</p>
+      <p className="daily-short-date t-note muted num">{`DAILY READ · ${todayMonthDay}`}</p>
       <h2 className="t-title">{title}</h2>
       <p className="sec">
         {body ??

@@ -41,7 +41,8 @@ export function ShelfShortCard({
 }: ShelfShortCardProps) {
   const todayKey = useTodayKey()
   const judgedCount = useJudgedCount(article)
-  const [isCoverBroken, setCoverBroken] = useState(false)
+  const [brokenUrl, setBrokenUrl] = useState<string>()
+  const dateCoverUrl = shortCoverUrlForDate(todayKey)
   const todayBadge = today && showTodayBadge && <span className="short-card-badge">今日</span>
 
   const tile = (view: string, label: string, coverUrl: string, face: ReactNode) => (
@@ -52,8 +53,8 @@ export function ShelfShortCard({
       aria-label={label}
       onClick={onClick}
     >
-      {!isCoverBroken && (
-        <img src={coverUrl} alt="" draggable={false} onError={() => setCoverBroken(true)} />
+      {coverUrl !== brokenUrl && (
+        <img src={coverUrl} alt="" draggable={false} onError={() => setBrokenUrl(coverUrl)} />
       )}
       <span className="short-card-face">{face}</span>
     </button>
@@ -78,11 +79,11 @@ export function ShelfShortCard({
 
   // "ready" without an article lasts a moment, when the day has just changed.
   const [titleLines, line, callToAction] = SHELF_SHORT_COPY[status === 'ready' ? 'loading' : status]
-  if (titleLines.length === 0 && !isCoverBroken) {
+  if (titleLines.length === 0 && dateCoverUrl !== brokenUrl) {
     return tile(
       'busy',
       line,
-      shortCoverUrlForDate(todayKey),
+      dateCoverUrl,
       <>
         <span className="short-card-badge">{line}</span>
         {status === 'generating' && <BusyBar label={line} />}
@@ -92,7 +93,7 @@ export function ShelfShortCard({
   return tile(
     'copy',
     '今日短文',
-    shortCoverUrlForDate(todayKey),
+    dateCoverUrl,
     <>
       <span className="short-card-top">{todayBadge}</span>
       <b>{titleLines.join('\n')}</b>
