@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { button } from './steps/locators'
-import { showControls, startReading, turnPage, visibleLabels } from './steps/reading'
+import { showControls, startReading, turnPage, visibleLabels, visibleText } from './steps/reading'
 
 const sheet = (page: Page) => page.locator('.reader-sheet')
 
@@ -63,6 +63,9 @@ test('the classic keys take over from the bars with the panel still open', async
   await expect.poll(() => visibleLabels(page)).toContain('P2x01')
   await button(page, '返回翻页').click()
   await button(page, '上一页').click()
+  await expect.poll(() => visibleText(page)).toMatch(/^(?!.*P2x01).+/s)
+  // The chapter's last page may hold only the end of its last paragraph, without the label.
+  if ((await visibleLabels(page)).length === 0) await button(page, '上一页').click()
   await expect.poll(() => visibleLabels(page)).toContain('P1x40')
 
   // The keys leave the focus in the book, yet Escape closes their panel.

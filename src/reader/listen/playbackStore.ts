@@ -69,9 +69,9 @@ export class TtsPlaybackStore {
     this.#set({ state: 'idle', sentence: null, resumePosition: null })
   }
 
-  /** Returns the rate that now applies: one of `TTS_RATES`, 1 for any other value. */
+  /** Returns the rate that now applies. */
   setRate(value: number): number {
-    const rate = TTS_RATES.find((known) => Math.abs(known - value) < 1e-6) ?? 1
+    const rate = normalizeTtsRate(value)
     this.#set({ rate })
     return rate
   }
@@ -84,11 +84,7 @@ export class TtsPlaybackStore {
   needsRewind(): boolean {
     const { resumePosition: paused, sentence } = this.#snapshot
     if (!paused || !isValidTtsPosition(paused)) return false
-    const current = sentence?.position
-    return (
-      current?.sectionIndex !== paused.sectionIndex ||
-      current.sentenceIndex !== paused.sentenceIndex
-    )
+    return !sentence || !sameTtsPosition(sentence.position, paused)
   }
 
   #set(change: Partial<TtsPlaybackSnapshot>): void {
@@ -99,4 +95,13 @@ export class TtsPlaybackStore {
 
 export function isValidTtsPosition({ sectionIndex, sentenceIndex }: SentencePosition): boolean {
   return [sectionIndex, sentenceIndex].every((index) => Number.isInteger(index) && index >= 0)
+}
+
+function sameTtsPosition(a: SentencePosition, b: SentencePosition): boolean {
+  return a.sectionIndex === b.sectionIndex && a.sentenceIndex === b.sentenceIndex
+}
+
+/** One of `TTS_RATES`; 1 for any other value. */
+function normalizeTtsRate(value: number): number {
+  return TTS_RATES.find((known) => Math.abs(known - value) < 1e-6) ?? 1
 }

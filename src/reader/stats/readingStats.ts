@@ -10,6 +10,7 @@ import {
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
 import { daysBetween } from '../../utils/days'
+import { MINUTE_MS } from '../../utils/readingTime'
 import { type ReadingPeriod, type ReadingRange, readingPeriodRange } from './readingPeriod'
 
 /** Reading time of a day, month, year or hour of the day; less than a minute counts as none. */
@@ -193,6 +194,9 @@ function timesBy<Row extends { totalMs: number }, Key>(
 }
 
 function barOf(key: string, times: ReadonlyMap<string, number>): StatsBar {
-  const ms = times.get(key) ?? 0
-  return { dateKey: key, ms: ms < 60_000 ? 0 : ms }
+  return { dateKey: key, ms: dropUnderMinute(times.get(key) ?? 0) }
+}
+
+function dropUnderMinute(ms: number): number {
+  return ms < MINUTE_MS ? 0 : ms
 }

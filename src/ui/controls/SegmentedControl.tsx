@@ -14,14 +14,18 @@ interface ChoiceProps<Value extends string | number> {
   onChange: (value: Value) => void
 }
 
-/** A few choices side by side in one track; the chosen one is raised. */
+/**
+ * A few choices side by side in one track; the chosen one is raised. A tap on it is reported too,
+ * since it may only be the choice nearest to a stored value.
+ */
 export function SegmentedControl<Value extends string | number>(props: ChoiceProps<Value>) {
   return <Choices {...props} className="segmented" />
 }
 
 /** Filters over a list: words with a line under the chosen one. */
 export function FilterTabs<Value extends string | number>(props: ChoiceProps<Value>) {
-  return <Choices {...props} className="tabs" />
+  const change = (value: Value) => value !== props.value && props.onChange(value)
+  return <Choices {...props} onChange={change} className="tabs" />
 }
 
 function Choices<Value extends string | number>({
@@ -41,7 +45,7 @@ function Choices<Value extends string | number>({
           aria-disabled={choice.disabled}
           aria-label={choice.name}
           onClick={() => {
-            if (!choice.disabled && choice.value !== value) onChange(choice.value)
+            if (!choice.disabled) onChange(choice.value)
           }}
         >
           {choice.label}

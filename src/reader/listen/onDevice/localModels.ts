@@ -20,6 +20,7 @@ export interface ModelDownloadProgress {
 
 /** Holds the manifest and, beside it, a folder for each model. */
 const MODELS_URL = `${SERVER_ORIGIN}/bookstore/tts`
+const LOCAL_TTS_MANIFEST_URL = `${MODELS_URL}/manifest.json`
 const LOCAL_TTS_FETCH_TIMEOUT_MS = 10_000
 const LOCAL_TTS_MANIFEST_TTL_MS = 5 * 60_000
 
@@ -69,7 +70,7 @@ async function getLocalTtsManifest(): Promise<LocalTtsManifest | null> {
 }
 
 async function fetchLocalTtsManifestJson(): Promise<LocalTtsManifest | null> {
-  const response = await fetch(`${MODELS_URL}/manifest.json`, {
+  const response = await fetch(LOCAL_TTS_MANIFEST_URL, {
     cache: 'no-store',
     signal: AbortSignal.timeout(LOCAL_TTS_FETCH_TIMEOUT_MS),
   })

@@ -51,11 +51,15 @@ const RULES: Rule[] = [
   ...Object.entries(TTS_ABBREVIATIONS).map(
     ([written, spoken]): Rule => [new RegExp(`\\b${escapeRegExp(written)}`, 'g'), () => spoken],
   ),
-  [/\b(?:[A-Za-z]\.){2,}/g, (initialism) => initialism.replaceAll('.', ' ').trim()],
-  [/\s+/g, () => ' '],
 ]
 
 /** Spells out what the on-device model cannot read: numbers, times, money and abbreviations. */
 export function normalizeTtsText(text: string): string {
-  return RULES.reduce((spoken, [pattern, speak]) => spoken.replace(pattern, speak), text).trim()
+  const spoken = RULES.reduce((result, [pattern, speak]) => result.replace(pattern, speak), text)
+  return spellOutInitialisms(spoken).replace(/\s+/g, ' ').trim()
+}
+
+/** "U.S.A." becomes "U S A". */
+function spellOutInitialisms(text: string): string {
+  return text.replace(/\b(?:[A-Za-z]\.){2,}/g, (letters) => letters.replaceAll('.', ' ').trim())
 }

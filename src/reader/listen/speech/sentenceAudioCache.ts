@@ -88,8 +88,12 @@ async function sentenceCacheKey(sentence: string, voice: CloudVoice): Promise<st
     const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(keyed))
     return Array.from(new Uint8Array(digest), (byte) => hex(byte, 2)).join('')
   } catch {
-    return `fnv${hex(fnv1a(keyed), 8)}${hex(keyed.length, 1)}`
+    return fnvSentenceKey(keyed)
   }
+}
+
+function fnvSentenceKey(keyed: string): string {
+  return `fnv${hex(fnv1a(keyed), 8)}${hex(keyed.length, 1)}`
 }
 
 function hex(value: number, digits: number): string {
