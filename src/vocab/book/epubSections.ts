@@ -12,6 +12,12 @@ export async function readEpubSections(
   const book = await new EPUB(await makeZipLoader(new Blob([bytes]))).init()
   try {
     const pause = createTimeSlicer()
+    if (!book.toc) {
+      console.warn(
+        '[bookTextExtractor] navigation unavailable, body filter degrades to head-only:',
+        'no table of contents',
+      )
+    }
     const labels = collectLabels(book.toc ?? [], new Map())
     const sections: BookSection[] = []
     for (const [index, section] of book.sections.entries()) {

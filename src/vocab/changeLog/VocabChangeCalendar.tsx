@@ -11,8 +11,8 @@ import { CalendarDays, MonthCalendar } from '../../ui/MonthCalendar'
 import {
   buildMonthGrid,
   buildWeekStrip,
-  type CalendarCell,
   monthOf,
+  monthRange,
   monthsSwiped,
   shiftMonth,
 } from '../../ui/monthGrid'
@@ -43,7 +43,10 @@ export function VocabChangeCalendar({
   const [month, setMonth] = useState(() => monthOf(Date.now()))
   const [expanded, setExpanded] = useState(false)
   const cells = expanded ? buildMonthGrid(month.year, month.month) : week
-  const changes = useDailyChanges(expanded ? cells.filter(({ inMonth }) => inMonth) : cells)
+  const weekStart = week[0]!.date.getTime()
+  const weekChanges = useDailyChanges({ start: weekStart, end: addDays(weekStart, week.length) })
+  const monthChanges = useDailyChanges(monthRange(month.year, month.month))
+  const changes = expanded ? monthChanges : weekChanges
   const swipe = useMonthSwipe((months) => setMonth(shiftMonth(month, months)))
   if (batchCount === 0) return null
 
@@ -100,9 +103,7 @@ export function VocabChangeCalendar({
   )
 }
 
-function useDailyChanges(cells: CalendarCell[]): Map<string, number> | undefined {
-  const start = cells[0]!.date.getTime()
-  const end = addDays(start, cells.length)
+function useDailyChanges({ start, end }: { start: number; end: number }) {
   const read = useCallback(
     async () => aggregateByDay(await getChangeBatchesInRange(start, end)),
     [start, end],

@@ -12,6 +12,16 @@ interface Source {
   isOptional?: boolean
 }
 
+const PROFILE_SOURCE_COLORS = {
+  relearning: '#FFAB40',
+  newMastered: '#7ED3F7',
+  readingConfirmed: '#34C759',
+  readingRecognized: '#9B8AFB',
+  readingPenalty: '#FF6B6B',
+  spotCheckConfirmed: '#5B8DEF',
+  spotCheckCorrected: '#E05C7A',
+}
+
 const GROW_DELAY_MS = 100
 const GROW_STAGGER_MS = 80
 
@@ -58,14 +68,25 @@ export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapsh
 }
 
 function sourcesOf(counts: VocabularySnapshot): Source[] {
+  const colors = PROFILE_SOURCE_COLORS
   const loss = { isNegative: true, isOptional: true }
   return [
-    { label: '再认学习中', color: '#FFAB40', value: counts.againWords + counts.reMastered },
-    { label: '新增掌握', color: '#7ED3F7', value: counts.newMastered },
-    { label: '阅读确认', color: '#34C759', value: counts.readingConfirmed },
-    { label: '阅读识别', color: '#9B8AFB', value: counts.readingRecognized },
-    { label: '阅读扣减', color: '#FF6B6B', value: counts.readingPenalty, ...loss },
-    { label: '体检确认', color: '#5B8DEF', value: counts.spotCheckConfirmed, isOptional: true },
-    { label: '体检修正', color: '#E05C7A', value: counts.spotCheckCorrected, ...loss },
+    { label: '再认学习中', color: colors.relearning, value: counts.againWords + counts.reMastered },
+    { label: '新增掌握', color: colors.newMastered, value: counts.newMastered },
+    { label: '阅读确认', color: colors.readingConfirmed, value: counts.readingConfirmed },
+    { label: '阅读识别', color: colors.readingRecognized, value: counts.readingRecognized },
+    { label: '阅读扣减', color: colors.readingPenalty, value: counts.readingPenalty, ...loss },
+    {
+      label: '体检确认',
+      color: colors.spotCheckConfirmed,
+      value: counts.spotCheckConfirmed,
+      isOptional: true,
+    },
+    {
+      label: '体检修正',
+      color: colors.spotCheckCorrected,
+      value: counts.spotCheckCorrected,
+      ...loss,
+    },
   ]
 }
