@@ -20,7 +20,17 @@ export default defineConfig({
     pagePolicy(),
     standInServer({ forTests: false }),
   ],
-  build: { target: 'es2022', outDir: 'dist', sourcemap: true },
+  build: {
+    target: 'es2022',
+    outDir: 'dist',
+    sourcemap: true,
+    rolldownOptions: {
+      // Otherwise one import from the database's door brings every operation into the main script.
+      treeshake: {
+        moduleSideEffects: [{ test: /src[\\/]db[\\/]database\.ts$/, sideEffects: false }],
+      },
+    },
+  },
   worker: { format: 'es', plugins: () => [compactLexicon()] },
   optimizeDeps: { rolldownOptions: { plugins: [compactLexicon()] } },
 })

@@ -39,7 +39,12 @@ async function measureModules(browser: Browser): Promise<BenchResult[]> {
     const names = await page.evaluate(() => window.benchNames())
     const results: BenchResult[] = []
     for (const name of names.filter(isWanted)) {
-      results.push(await page.evaluate((bench) => window.runBench(bench), name))
+      const from = Date.now()
+      const result = await page.evaluate((bench) => window.runBench(bench), name)
+      results.push(result)
+      // Some take minutes, and a later failure must not lose what was measured.
+      const seconds = Math.round((Date.now() - from) / 1000)
+      console.log(`${name}: ${Object.values(row(result)).join(', ')} (took ${seconds} s)`)
     }
     return results
   } finally {

@@ -11,6 +11,11 @@ export async function getSetting(key: string): Promise<string | null> {
   return (await db.settings.get(key))?.value ?? null
 }
 
+/** Like `getSetting` for each key, in one transaction. */
+export async function getSettings(keys: string[]): Promise<(string | null)[]> {
+  return (await db.settings.bulkGet(keys)).map((entry) => entry?.value ?? null)
+}
+
 export async function setSetting(key: string, value: string): Promise<void> {
   await db.settings.put({ key, value })
 }

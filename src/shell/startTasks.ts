@@ -1,4 +1,3 @@
-import { applyPendingArticleJudgments, runTrashRetention } from '../db/database'
 import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBridge'
 
 /** What gets ready behind the first page; the code loads only when its time has come. */
@@ -9,7 +8,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   },
   {
     afterMs: 200,
-    run: () => applyPendingArticleJudgments(),
+    run: async () => (await import('../db/books/articleJudgments')).applyPendingArticleJudgments(),
   },
   {
     afterMs: 300,
@@ -21,7 +20,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   },
   {
     afterMs: 2000,
-    run: () => runTrashRetention(),
+    run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
   },
 ]
 

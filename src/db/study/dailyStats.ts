@@ -7,7 +7,7 @@ import {
   readDailySnapshots,
   writeDailySnapshot,
 } from './dailySnapshots'
-import { getRevlogsInRange } from './rating'
+import { getRevlogsInRange } from './reviewLog'
 
 export interface DayRetention {
   reviews: number

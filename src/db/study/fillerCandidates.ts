@@ -3,7 +3,7 @@ import { addDays, startOfDay } from '../days'
 import { createRootResolver } from '../decks/deckPaths'
 import { collectBookRootDeckIds } from '../decks/studyScope'
 import { type Card, CardQueue, CardType, type Deck, db } from '../schema'
-import { getRevlogsInRange } from './rating'
+import { getRevlogsInRange } from './reviewLog'
 
 /** Cards that may fill a short wait: due in the coming days, or long established. */
 export type FillerSource = 'future' | 'mature'

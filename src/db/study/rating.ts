@@ -58,11 +58,6 @@ export function addRevlog(log: NewRecord<RevlogEntry>): Promise<number> {
   return db.revlogs.add(log)
 }
 
-/** The log entries from `start` to `end`, both included. */
-export function getRevlogsInRange(start: number, end: number): Promise<RevlogEntry[]> {
-  return db.revlogs.where('reviewAt').between(start, end, true, true).toArray()
-}
-
 export async function getReviewRelearnCardIds(): Promise<Set<number>> {
   const idsOf = (type: CardType) => db.cards.where('type').equals(type).primaryKeys()
   return new Set((await Promise.all([idsOf(CardType.Review), idsOf(CardType.Relearn)])).flat())

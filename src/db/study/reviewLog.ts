@@ -27,3 +27,8 @@ export function countReviewsBetween(start: number, end: number): Promise<number>
   const logs = db.revlogs.where('reviewAt').between(start, end)
   return logs.filter(({ source }) => source !== 'article').count()
 }
+
+/** The log entries from `start` to `end`, both included. */
+export function getRevlogsInRange(start: number, end: number): Promise<RevlogEntry[]> {
+  return db.revlogs.where('reviewAt').between(start, end, true, true).toArray()
+}

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { db, getShelfBooks } from '../../db/database'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { whenIdle } from '../../platform/prefetch/useIdleTask'
+import { useIdleTask, whenIdle } from '../../platform/prefetch/useIdleTask'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useTodayKey } from '../../utils/useTodayKey'
 import type { ProgressMap } from './shelfOrder'
@@ -23,6 +23,7 @@ export function useBookshelf() {
     const newest = books?.[0]
     if (newest) return whenIdle(() => preloadBookData(newest.id), PRELOAD_IDLE_TIMEOUT_MS)
   }, [books])
+  useIdleTask({ enabled: isCurrent && Boolean(books?.length), delayMs: 0, run: preloadColors })
 
   const [activatingBookId, setActivatingBookId] = useState<number>()
   useEffect(() => {
@@ -56,6 +57,12 @@ async function preloadBookData(bookId: number): Promise<void> {
   } catch (error) {
     console.warn('[ReaderCache] Preload failed for', bookId, error)
   }
+}
+
+function preloadColors(): void {
+  import('../../reader/marks/tierTableCache')
+    .then(({ preloadTierTable }) => preloadTierTable())
+    .catch((error) => console.warn('[TierColor] Preload failed:', error))
 }
 
 async function loadProgressMap(): Promise<ProgressMap> {

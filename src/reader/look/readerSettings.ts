@@ -1,5 +1,5 @@
 import type { HighlightColor } from '../../../engine/src/protocol'
-import { getSetting, setSetting } from '../../db/database'
+import { getSettings, setSetting } from '../../db/database'
 import {
   DEFAULT_LOOKUP_PANEL_CONFIG,
   defaultLookupPanelConfig,
@@ -124,9 +124,9 @@ export function initialReaderSettings(): ReaderSettingValues {
 }
 
 export async function loadReaderSettings(): Promise<ReaderSettingValues> {
-  const [legacyEngine, ...texts] = await Promise.all([
-    getSetting('epub_lookup_engine'),
-    ...READER_SETTING_NAMES.map((name) => getSetting(SETTINGS[name].key)),
+  const [legacyEngine = null, ...texts] = await getSettings([
+    'epub_lookup_engine',
+    ...READER_SETTING_NAMES.map((name) => SETTINGS[name].key),
   ])
   const stored = READER_SETTING_NAMES.flatMap((name, index) => {
     const text = texts[index]

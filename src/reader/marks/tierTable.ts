@@ -1,5 +1,6 @@
 import type { TierWordEntry } from '../../../engine/src/protocol'
 import { singleFlight } from '../../utils/async'
+import { yieldToMain } from '../../utils/yieldToMain'
 import { loadCocaFrequency } from '../../vocab/cocaFrequency'
 import { lemmaCandidates } from '../../vocab/cocaLemma'
 import {
@@ -36,7 +37,11 @@ const WORDWISE_STOP_WORDS = new Set(
 let tierIndex: TierIndex | undefined
 
 const loadReaderTierIndex = singleFlight(async () => {
-  tierIndex ??= buildTierIndex(...(await Promise.all([loadCocaFrequency(), loadExamTags()])))
+  if (tierIndex) return tierIndex
+  const lists = await Promise.all([loadCocaFrequency(), loadExamTags()])
+  await yieldToMain()
+  tierIndex = buildTierIndex(...lists)
+  await yieldToMain()
   return tierIndex
 })
 

@@ -1,17 +1,19 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { ReaderCommands } from '../host/bridge'
 import type { ReaderBridgeCallbacks } from '../host/pageEvents'
 import type { ReaderSettingValues } from '../look/readerSettings'
 import { wordwiseTierMask, wordwiseTiersForDensity } from '../look/wordwiseTiers'
 import type { TierTable } from './tierTable'
+import { tierTableFor } from './tierTableCache'
 import { fetchWordGlosses } from './wordGlosses'
 
-/** The table built last, kept for the next book. */
-let built: { key: string; table: TierTable } | undefined
+/** By frame, since a parked page keeps its table, and sending one takes longer than reusing the page. */
+const tablesOnPage = new WeakMap<HTMLIFrameElement, TierTable>()
+const startedFrames = new WeakSet<HTMLIFrameElement>()
 
 /**
  * Keeps the page's tier colours and word-wise glosses in step with the settings, and answers its
- * questions about words. `frame` changes whenever there is a page that knows nothing yet.
+ * questions about words. `frame` changes whenever there is another page, a new or a parked one.
  */
 export function useTierColors(
   commands: ReaderCommands,
@@ -21,18 +23,13 @@ export function useTierColors(
 ): ReaderBridgeCallbacks {
   const { tierColoring, tierEnabled, tierSimpleFade: fade, theme } = settings
   const [reloads, setReloads] = useState(0)
-  const startedFrame = useRef<HTMLIFrameElement | null>(null)
-  const sent = useRef<{ frame: HTMLIFrameElement | null; reloads: number; table: TierTable }>(null)
   const mask = wordwiseTierMask(tierEnabled)
 
-  const send = useEffectEvent((table: TierTable) => {
-    const last = sent.current
+  const send = useEffectEvent((target: HTMLIFrameElement, table: TierTable) => {
     if (!table.words.length) return commands.clearTierColors()
-    if (last?.table === table && last.frame === frame && last.reloads === reloads) {
-      return commands.setTierGate(mask, fade, theme)
-    }
+    if (tablesOnPage.get(target) === table) return commands.setTierGate(mask, fade, theme)
     commands.markTierColors(table.words, theme, mask, fade)
-    sent.current = { frame, reloads, table }
+    tablesOnPage.set(target, table)
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page that has loaded again needs the table again
@@ -43,7 +40,7 @@ export function useTierColors(
     if (!isOn) return commands.clearTierColors()
     let isCurrent = true
     tierTableFor(tierEnabled, fade).then(
-      (table) => isCurrent && send(table),
+      (table) => isCurrent && send(frame, table),
       (error) => {
         console.error('[TierColor] load index failed:', error)
         if (isCurrent) commands.setTierIntent(false)
@@ -65,26 +62,20 @@ export function useTierColors(
 
   return {
     onReaderReady() {
+      if (!frame) return
       // At its first start the page has just been given all that the bridge held for it.
-      // A reused page started before this screen, which only knows it as ready.
-      if (isReady || startedFrame.current === frame) setReloads((count) => count + 1)
-      startedFrame.current = frame
+      if (startedFrames.has(frame)) {
+        tablesOnPage.delete(frame)
+        setReloads((count) => count + 1)
+      }
+      startedFrames.add(frame)
     },
     onTierUnknownTokens({ gen, tokens }) {
-      commands.sendTierVariants(gen, sent.current?.table.variantsFor(tokens) ?? [])
+      const table = frame && tablesOnPage.get(frame)
+      commands.sendTierVariants(gen, table?.variantsFor(tokens) ?? [])
     },
     async onGlossRequest({ gen, words }) {
       commands.sendWordGlosses(gen, await fetchWordGlosses(words))
     },
   }
-}
-
-async function tierTableFor(tiers: readonly number[], fade: boolean): Promise<TierTable> {
-  const key = `${wordwiseTierMask(tiers)}${fade ? '|fade' : ''}`
-  if (built?.key === key) return built.table
-  // The lemmatizer is large, and the book need not wait for it.
-  const { loadTierTable } = await import('./tierTable')
-  const table = await loadTierTable(tiers, fade)
-  built = { key, table }
-  return table
 }

@@ -21,7 +21,9 @@ beforeAll(async () => {
   root.render(<App />)
   unmount = () => root.unmount()
   await waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('Vantrel'))
-})
+  // A switch waits for the page's code, and meanwhile the warm-up would pass for its fade.
+  await import('../../library/shelf/BookshelfScreen')
+}, 60_000)
 afterAll(() => unmount())
 beforeEach(async () => {
   navigateTo('/')

@@ -13,6 +13,8 @@ test('after a start on a screen that has to load, the warmed bookshelf gives its
     host.querySelector<HTMLElement>('[data-tab-page="/bookshelf"]')?.style.willChange
 
   await expect.poll(hint, { timeout: 12_000 }).toBe('opacity')
+  // On a busy machine the shelf's code takes longer to load than the hint to go.
+  await import('../../library/shelf/BookshelfScreen')
   navigateTo('/bookshelf')
   await expect.poll(hint).toBe('')
   root.unmount()

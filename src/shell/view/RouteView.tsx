@@ -11,6 +11,7 @@ import { RouterSync } from '../../platform/navigation/RouterSync'
 import { consumeReaderExit } from '../../platform/navigation/readerExit'
 import type { RouteState } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { whenIdle } from '../../platform/prefetch/useIdleTask'
 import { ErrorBoundary } from '../ErrorBoundary'
 import { preloadScreen, Screen } from './Screen'
 import { ROUTED_SCREENS, TAB_PAGES } from './screens'
@@ -26,6 +27,8 @@ import {
   transitionKind,
 } from './transitions'
 import './routeView.css'
+
+const OTHER_TABS_WITHIN_MS = 200
 
 // They are always mounted, so one that cannot be drawn must not take the whole app along.
 const tabPages = TAB_PAGES.map((entry) => ({
@@ -105,11 +108,15 @@ function useMountedTabs(current: string | undefined): ReadonlySet<string> {
   const [mounted, setMounted] = useState<ReadonlySet<string>>(() => new Set())
   if (current !== undefined && !mounted.has(current)) setMounted(new Set([...mounted, current]))
   useEffect(() => {
-    for (const entry of TAB_PAGES) {
-      preloadScreen(entry).then((loaded) => {
-        if (loaded) startTransition(() => setMounted((paths) => new Set([...paths, entry.path])))
-      })
+    function mountOthers() {
+      for (const entry of TAB_PAGES) {
+        preloadScreen(entry).then((loaded) => {
+          if (loaded) startTransition(() => setMounted((paths) => new Set([...paths, entry.path])))
+        })
+      }
     }
+    // Requesting their files at once would hold up the first paint.
+    return whenIdle(mountOthers, OTHER_TABS_WITHIN_MS)
   }, [])
   return mounted
 }

@@ -63,7 +63,8 @@ export const bookAnalysis: Bench = {
 
 export const snapshot: Bench = {
   name: 'vocabulary: the snapshot after years of study and reading',
-  rounds: 5,
+  rounds: 1,
+  warmUps: 0,
   setup: fillEvidence,
   ours() {
     expireVocabularySnapshot()
@@ -82,6 +83,8 @@ export const snapshot: Bench = {
 
 export const unchangedSnapshot: Bench = {
   name: 'vocabulary: the unchanged snapshot',
+  rounds: 3,
+  warmUps: 1,
   setup: fillEvidence,
   ours: () => getCachedVocabularySnapshot(BASELINE, table),
   bare: () =>

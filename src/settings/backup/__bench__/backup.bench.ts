@@ -23,7 +23,9 @@ function noise(kilobytes: number): Blob {
   )
 }
 
+/** Filling takes longer than either bench, so both use the same archive. */
 async function fillAndExport(): Promise<void> {
+  if (backup) return
   await clearDatabase()
   await fillDatabase({ ...YEARS_OF_STUDY, logsPerCard: 5 })
   for (let i = 0; i < BOOKS.count; i++) {
@@ -59,6 +61,7 @@ async function unzipBackup(): Promise<Map<string, Blob>> {
 export const backupExport: Bench = {
   name: `backup export: ${SIZE}`,
   rounds: 1,
+  warmUps: 0,
   async setup() {
     await fillAndExport()
     entries = await unzipBackup()
@@ -75,6 +78,7 @@ export const backupExport: Bench = {
 export const backupRestore: Bench = {
   name: `backup restore: ${SIZE}`,
   rounds: 1,
+  warmUps: 0,
   setup: fillAndExport,
   async ours() {
     await clearDatabase()
