@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises'
 import { expect, type Page, test } from '@playwright/test'
 import { strToU8, zipSync } from 'fflate'
 import type { Book } from '../../src/db/records'
 import { everyTable, withNamesForIds } from '../fixtures/everyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
-import { chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
+import { importBook, shelfTile, trashBook } from './steps/bookshelf'
+import { confirmRestore, exportBackup, pickBackup } from './steps/backup'
 import { button } from './steps/locators'
 import {
   BOOK_TITLE,
@@ -40,23 +40,6 @@ async function openDataPage(page: Page): Promise<void> {
   await page.getByText('/ 200.0 MB').waitFor()
 }
 
-async function exportBackup(page: Page): Promise<Uint8Array> {
-  await openDataPage(page)
-  const download = page.waitForEvent('download')
-  await button(page, '导出').click()
-  await page.getByText(/^备份已完成（.+B）$/).waitFor()
-  expect((await download).suggestedFilename()).toMatch(/^Vantrel-备份-\d{8}-\d{6}\.nuvik$/)
-  return readFile(await (await download).path())
-}
-
-const pickBackup = (page: Page, bytes: Uint8Array) =>
-  chooseFile(page, '导入', { name: 'all.nuvik', bytes })
-
-async function confirmRestore(page: Page): Promise<void> {
-  await button(page, '确认导入').click()
-  await button(page, '完成').click()
-}
-
 test('everything moves to an empty profile, and the book opens at its place', async ({
   page,
   browser,
@@ -75,6 +58,7 @@ test('everything moves to an empty profile, and the book opens at its place', as
     ...records,
     epubHighlights: [{ ...records.epubHighlights[0], cfiRange }],
   })
+  await openDataPage(page)
   const file = await exportBackup(page)
 
   const other = await (await browser.newContext()).newPage()
@@ -108,6 +92,7 @@ test('everything moves to an empty profile, and the book opens at its place', as
 test('a trashed book gets its dropped file back from the backup', async ({ page }) => {
   await page.goto('/#/bookshelf')
   await importBook(page, { name: 'book.epub', bytes: bookBytes('epub') }, BOOK_TITLE)
+  await openDataPage(page)
   const file = await exportBackup(page)
   await page.goto('/#/bookshelf')
   await trashBook(page, BOOK_TITLE, { dropFile: true })

@@ -6,7 +6,7 @@ import { pngImage } from '../fixtures/image'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
-import { chooseFile } from './steps/bookshelf'
+import { importPack } from './steps/decks'
 import { button } from './steps/locators'
 
 const ANIMALS: PackContent = {
@@ -36,12 +36,6 @@ test.beforeAll(() => loadNodeSqlite())
 async function openImportedDecks(page: Page) {
   await page.goto('/#/decks')
   await button(page, /^导入\s*\d/).click()
-}
-
-async function importPack(page: Page, bytes: Uint8Array) {
-  await button(page, '导入卡包').click()
-  await chooseFile(page, '选择 .apkg 文件导入', { name: 'animals.apkg', bytes })
-  await button(page, '导入').first().click()
 }
 
 for (const layout of ['new', 'middle', 'old'] as const) {

@@ -5,6 +5,7 @@ import { addDays, dateKey } from '../../src/utils/days'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { chooseInDeckMenu } from './steps/decks'
 import { button } from './steps/locators'
 
 const NOW = new Date('2024-05-10T09:00').getTime()
@@ -71,11 +72,6 @@ async function openWith(page: Page, tables: StoredRecords, path = '/') {
   await page.reload()
 }
 
-async function chooseInMenu(page: Page, deckName: string, item: string) {
-  await page.getByRole('listitem').filter({ hasText: deckName }).getByLabel('更多操作').click()
-  await page.getByRole('menuitem', { name: item }).click()
-}
-
 test('an empty app leads from the home to a first wordbook', async ({ page }) => {
   await page.goto('/')
   // The first visit makes the database, however long a busy machine takes for it.
@@ -89,7 +85,7 @@ test('an empty app leads from the home to a first wordbook', async ({ page }) =>
   await page.keyboard.type(' CET-6 ')
   await page.keyboard.press('Enter')
   await expect(page.getByText('已创建「CET-6」')).toBeVisible()
-  await chooseInMenu(page, 'CET-6', '切换学习')
+  await chooseInDeckMenu(page, 'CET-6', '切换学习')
   await expect(page.getByText('已切换到「CET-6」')).toBeVisible()
   await button(page, '返回').click()
   await expect(button(page, '展开封面（CET-6）')).toBeVisible()
@@ -120,7 +116,7 @@ test('decks are expanded, renamed and deleted', async ({ page }) => {
   await expect(button(page, 'Unit 1 1/2')).toBeHidden()
 
   await button(page, /^我的词书/).click()
-  await chooseInMenu(page, 'GRE', '重命名')
+  await chooseInDeckMenu(page, 'GRE', '重命名')
   await page.keyboard.type('TOEFL')
   await button(page, '保存').click()
   await expect(page.getByText('已存在同名词书，换个名字试试')).toBeVisible()
@@ -128,7 +124,7 @@ test('decks are expanded, renamed and deleted', async ({ page }) => {
   await button(page, '保存').click()
   await expect(page.getByText('已重命名为「IELTS」')).toBeVisible()
 
-  await chooseInMenu(page, 'IELTS', '删除')
+  await chooseInDeckMenu(page, 'IELTS', '删除')
   await page.clock.fastForward(5000)
   await page.getByRole('menuitem', { name: '删除', exact: true }).click()
   await page.getByRole('menuitem', { name: '确认删除？' }).click()

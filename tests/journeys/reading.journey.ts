@@ -5,6 +5,7 @@ import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import {
   bookIsShown,
+  clickWord,
   countInChapters,
   leaveBook,
   openFromShelf,
@@ -21,11 +22,6 @@ const PAGES = { epub_reading_mode: 'paginated' }
 
 const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词' })
 const firstLabel = async (page: Page) => (await visibleLabels(page))[0]!
-
-async function clickWord(page: Page, label: string, word: string): Promise<void> {
-  const { x, y } = await wordBox(page, label, word)
-  await page.mouse.click(x, y)
-}
 
 async function dragOver(page: Page, label: string, word: string): Promise<void> {
   const { left, right, y } = await wordBox(page, label, word)

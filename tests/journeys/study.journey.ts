@@ -6,6 +6,7 @@ import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
 import { makeStudyDecks } from '../fixtures/studyDecks'
+import { done, flip, rate } from './steps/study'
 
 const MORNING = new Date('2024-05-10T09:00')
 const MINUTE = 60_000
@@ -32,17 +33,7 @@ async function study(page: Page, cards: readonly Card[], tables: StoredRecords =
 }
 
 const word = (page: Page, text: string) => page.getByRole('heading', { name: text, exact: true })
-const done = (page: Page) => page.getByText('当前牌组已无待复习卡片')
 const counts = (page: Page) => page.locator('.study-counts')
-
-async function flip(page: Page) {
-  await page.getByText(/轻触屏幕查看/).click()
-}
-
-async function rate(page: Page, label: '重来' | '困难' | '良好' | '简单') {
-  await flip(page)
-  await page.getByRole('button', { name: label }).click()
-}
 
 async function chooseInMenu(page: Page, name: string | RegExp) {
   await page.getByRole('button', { name: '更多操作' }).click()

@@ -5,6 +5,7 @@ import { makeCard } from '../fixtures/card'
 import { wordOfRank } from '../fixtures/frequencyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { answerAll } from './steps/vocabulary'
 import { button } from './steps/locators'
 
 const TESTED = {
@@ -20,13 +21,6 @@ async function open(page: Page, path: string, tables?: StoredRecords) {
   if (tables) await putRecords(page, tables)
   await page.goto(`/#${path}`)
   await page.reload()
-}
-
-/** Knows the first words, which are the most frequent ones; returns the total of the result. */
-async function answerAll(page: Page, knownItems: number): Promise<number> {
-  for (let item = 0; item < 40; item++)
-    await button(page, item < knownItems ? '认识' : '不认识').click()
-  return Number((await page.locator('.vtest-total').innerText()).replace(/\D/g, ''))
 }
 
 /** Starts and ends on the profile. */

@@ -85,9 +85,15 @@ export async function visibleLabels(page: Page): Promise<string[]> {
   return (await visibleText(page)).match(/P\dx\d\d/g) ?? []
 }
 
-/** Turns a page with the arrow key and returns when the app has heard of the new place. */
+/** Goes to the next page of a book with labelled paragraphs. */
 export async function turnPage(page: Page): Promise<void> {
   const [before] = await visibleLabels(page)
+  await pressTurnKey(page, 'ArrowRight')
+  await expect.poll(async () => (await visibleLabels(page))[0]).not.toBe(before)
+}
+
+/** Returns when the app has heard of the new place. */
+export async function pressTurnKey(page: Page, key: string): Promise<void> {
   await page.evaluate(() => {
     const { dataset } = document.body
     delete dataset.turned
@@ -95,9 +101,8 @@ export async function turnPage(page: Page): Promise<void> {
       if (data.type === 'onRelocated' && data.data.origin === 'user') dataset.turned = ''
     })
   })
-  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press(key)
   await expect(page.locator('body[data-turned]')).toBeAttached()
-  await expect.poll(async () => (await visibleLabels(page))[0]).not.toBe(before)
 }
 
 /** Where a word stands on the screen, in the paragraph with this label. */
@@ -126,6 +131,11 @@ export function wordBox(page: Page, label: string, word: string) {
     },
     { label, word },
   )
+}
+
+export async function clickWord(page: Page, label: string, word: string): Promise<void> {
+  const { x, y } = await wordBox(page, label, word)
+  await page.mouse.click(x, y)
 }
 
 /** How many elements of the shown chapters match. */
