@@ -1,6 +1,7 @@
 import { getChangeBatchesInRange, isConfirmBatch, type VocabChangeBatch } from '../db/database'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import { addDays, dateKey, startOfDay } from '../utils/days'
+import { useTodayKey } from '../utils/useTodayKey'
 import { readVocabTestLatest } from './vocabTestRecord'
 
 export interface VocabSizePoint {
@@ -16,7 +17,7 @@ export interface WeekVocabSeries {
 
 /** Undefined before the first result, null when there is nothing to show. */
 export function useWeekVocabSeries(): WeekVocabSeries | null | undefined {
-  return useLiveStoreQuery(loadWeekVocabSeries, [], undefined)
+  return useLiveStoreQuery(loadWeekVocabSeries, [useTodayKey()], undefined)
 }
 
 /** The vocabulary size at the end of each day; a day without a change keeps the size before it. */

@@ -168,7 +168,7 @@ test('a learner gets through the first week and takes it all to another browser'
 
   await test.step('see streak, statistics, reading time and vocabulary move', async () => {
     const section = (name: string) => page.getByRole('region', { name })
-    await expect(streak(page)).toContainText('连续 3 天')
+    await expect(streak(page)).toContainText(/连续.*闪卡 5\/5阅读 5\/5/)
     await expect(button(page, '查看学习统计')).toContainText('15 张 · 3 天')
     await button(page, '查看学习统计').click()
     await expect(section('卡片分布')).toContainText(/年轻 10.*总计 10 张/)

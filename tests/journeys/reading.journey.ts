@@ -150,6 +150,12 @@ test("a card's sentence is visited in its book, and the reading place stays", as
 test('a highlight is made, outlasts the page, changes its colour and goes', async ({ page }) => {
   const highlights = () => readRecords<EpubHighlight>(page, 'epubHighlights')
   await startReading(page, 'txt', PAGES)
+  for (const key of ['Escape', 'ArrowLeft']) {
+    await dragOver(page, 'P1x02', 'keeper')
+    await button(page, '划线').waitFor()
+    await page.keyboard.press(key)
+    await expect(button(page, '划线')).toBeHidden()
+  }
   await dragOver(page, 'P1x02', 'melancholy')
   await button(page, '划线颜色 green').click()
   await button(page, '划线').click()

@@ -1,6 +1,6 @@
 import type { ReadingRules } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
-import { turnPagesByArrowKeys } from './arrowKeys'
+import { listenForKeys } from './keys'
 import { markLooks } from './looks/chapterLooks'
 import { applyCodeHighlighting } from './looks/codeHighlighter'
 import { markCoverImages } from './looks/covers'
@@ -31,7 +31,7 @@ function prepare(doc: Document, index: number): void {
   markCoverImages(doc, index)
   markLooks(doc)
   void markDarkDrawings(doc)
-  turnPagesByArrowKeys(doc)
+  listenForKeys(doc)
   readingFeaturesDocHandler(doc)
   if (!withFont.has(doc)) {
     withFont.add(doc)

@@ -1,4 +1,4 @@
-import { turnPagesByArrowKeys } from '../controller/arrowKeys'
+import { listenForKeys } from '../controller/keys'
 import { startController } from '../controller/start'
 import { MSG } from '../protocol'
 import { postToApp } from './app'
@@ -9,6 +9,6 @@ import { answerCommands } from './commands'
 Object.assign(window, { __readerMSG: MSG })
 installBridge()
 answerCommands()
-turnPagesByArrowKeys(document)
+listenForKeys(document)
 startController()
 postToApp('readerReady')

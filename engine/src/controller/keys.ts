@@ -1,0 +1,22 @@
+import { pageTurnOfKey } from '../shared/pageTurnKeys'
+import { sendToHost } from './hostEvents'
+import { nextPage, prevPage } from './navigation'
+import { selectedDocuments } from './selection/nativeSelection'
+
+const TURNS = { prevPage, nextPage }
+
+/** After a click into the book the keys arrive in its documents and never reach the app. */
+export function listenForKeys(doc: Document): void {
+  doc.addEventListener('keydown', onKeyDown)
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const turn = pageTurnOfKey(event)
+  const leavesSelection = turn && selectedDocuments.has(event.currentTarget as Document)
+  // Reported as a tap beside the text, on which the app closes its bar and clears the selection.
+  if (event.key === 'Escape' || leavesSelection) sendToHost('onClick', { x: 0, y: 0 })
+  if (!turn) return
+  // The browser would scroll the columns by a few pixels as well.
+  event.preventDefault()
+  TURNS[turn]()
+}
