@@ -4,8 +4,8 @@ import type { Book } from '../../src/db/records'
 import { everyTable, withNamesForIds } from '../fixtures/everyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
-import { importBook, shelfTile, trashBook } from './steps/bookshelf'
 import { confirmRestore, exportBackup, pickBackup } from './steps/backup'
+import { importBook, shelfTile, trashBook } from './steps/bookshelf'
 import { button } from './steps/locators'
 import {
   BOOK_TITLE,

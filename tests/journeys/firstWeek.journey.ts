@@ -27,9 +27,13 @@ const LINKED_WORDS = ['daybreak', 'sunrise']
 const PACK: PackContent = {
   fields: ['Word', 'Meaning'],
   templates: [{ front: '<h1>{{Word}}</h1>', back: '{{Meaning}}' }],
-  notes: Object.entries({ owl: '猫头鹰', crow: '乌鸦', swan: '天鹅', hawk: '鹰', wren: '鹪鹩' }).map(
-    (fields) => ({ guid: fields[0], fields, decks: ['Birds'] }),
-  ),
+  notes: Object.entries({
+    owl: '猫头鹰',
+    crow: '乌鸦',
+    swan: '天鹅',
+    hawk: '鹰',
+    wren: '鹪鹩',
+  }).map((fields) => ({ guid: fields[0], fields, decks: ['Birds'] })),
 }
 
 const streak = (page: Page) => page.locator('.home-streak')
@@ -62,10 +66,8 @@ test('a learner gets through the first week and takes it all to another browser'
 
   await test.step('pick a fitting book in the bookstore', async () => {
     await button(page, '发现').click()
-    await expect(page.getByRole('region', { name: '为你推荐' })).toBeVisible()
-    // The test draws its words by chance, so the shelf of recommendations is not always the same.
-    await page.getByLabel('搜索书名或作者').fill('small rivers')
-    await button(page, new RegExp(`^${BOOK}.* n(\\+[12])?$`)).click()
+    const recommended = page.getByRole('region', { name: '为你推荐' })
+    await recommended.getByRole('button', { name: BOOK }).click()
     await button(page, /^下载/).click()
     await button(page, '立即阅读').click()
     await bookIsShown(page)

@@ -5,8 +5,8 @@ import { makeCard } from '../fixtures/card'
 import { wordOfRank } from '../fixtures/frequencyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
-import { answerAll } from './steps/vocabulary'
 import { button } from './steps/locators'
+import { answerAll } from './steps/vocabulary'
 
 const TESTED = {
   key: 'vocab_test_latest',
