@@ -5,7 +5,7 @@ import { buildCardPack, type PackContent } from '../fixtures/cardPack'
 import { confirmRestore, exportBackup, pickBackup } from './steps/backup'
 import { waitForCatalog } from './steps/bookstore'
 import { chooseInDeckMenu, importPack } from './steps/decks'
-import { button, heading } from './steps/locators'
+import { button } from './steps/locators'
 import { lookupPanel, signIn } from './steps/lookup'
 import {
   bookIsShown,
@@ -128,7 +128,7 @@ test('a learner gets through the first week and takes it all to another browser'
     await page.getByRole('article').last().getByRole('button').first().click()
     await button(page, '制卡').click()
     for (const word of LINKED_WORDS) {
-      await heading(page, word).waitFor()
+      await page.getByRole('heading', { name: word, level: 1 }).waitFor()
       await button(page, /^n\./).first().click()
       await button(page, '制作卡片').click()
     }
