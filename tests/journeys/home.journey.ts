@@ -222,7 +222,7 @@ test.describe('on a touch screen', () => {
 
   test('a finger pulls the cover open and one tap on the grabber shuts it', async ({ page }) => {
     await openWith(page, HISTORY)
-    await button(page, '展开封面').waitFor()
+    await button(page, '查看学习统计').waitFor()
     const session = await page.context().newCDPSession(page)
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
       session.send('Input.dispatchTouchEvent', {
@@ -230,9 +230,12 @@ test.describe('on a touch screen', () => {
         touchPoints: ys.map((y) => ({ x: 200, y })),
       })
     const stageHeight = async () => (await page.locator('.home-stage').boundingBox())?.height
-    await touch('touchStart', 200)
-    for (const y of [240, 300, 386]) await touch('touchMove', y)
+    const touched = await page.evaluateHandle(() => document.elementFromPoint(200, 280))
+    await touch('touchStart', 280)
+    for (const y of [320, 380, 466]) await touch('touchMove', y)
     await expect.poll(stageHeight).toBe(132 + 186)
+    // As a skeleton does when its figures arrive.
+    await touched.evaluate((element) => element!.remove())
     await touch('touchEnd')
     await expect.poll(stageHeight).toBe(380)
     await expect(button(page, '打开牌组 Moby-Dick')).toContainText('4待复习1新卡共 16 张')

@@ -56,6 +56,14 @@ export function useCollapsingHeader(options: CollapsingHeaderOptions) {
       travel: EXPANDED_HEIGHT - (taskBarRef.current?.offsetHeight || COLLAPSED_HEIGHT_FALLBACK),
       samples: [],
     }
+    // The end goes to the touched element, also when that was a skeleton which has left the page.
+    const touch = new AbortController()
+    const end = (event: Event) => {
+      touch.abort()
+      release(event)
+    }
+    target.addEventListener('touchend', end, { signal: touch.signal })
+    target.addEventListener('touchcancel', end, { signal: touch.signal })
   }
 
   function onTouchMove({ touches, currentTarget, timeStamp }: TouchEvent<HTMLElement>) {
@@ -76,7 +84,7 @@ export function useCollapsingHeader(options: CollapsingHeaderOptions) {
     motion().follow(dragProgress(drag.wasCollapsed, y - drag.originY, drag.travel))
   }
 
-  function release({ type }: TouchEvent) {
+  function release({ type }: Event) {
     const drag = dragRef.current
     dragRef.current = null
     lastTouchAt.current = performance.now()
@@ -93,7 +101,7 @@ export function useCollapsingHeader(options: CollapsingHeaderOptions) {
   }
 
   return {
-    touchHandlers: { onTouchStart, onTouchMove, onTouchEnd: release, onTouchCancel: release },
+    touchHandlers: { onTouchStart, onTouchMove },
     /** The click that follows a touch on the tap target must not toggle a second time. */
     isTouchRecent: () => performance.now() - lastTouchAt.current < TOUCH_RECENT_MS,
     toggle: (target = !collapsed) => motion().settle(target),
