@@ -99,7 +99,10 @@ async function seedStudyHistory(page: Page): Promise<void> {
       retentionReviews: between(15, 45),
     }),
   }))
-  const session = { key: `session_${dateKey(now)}`, value: JSON.stringify({ T_session: 840 }) }
+  const session = {
+    key: `session_${dateKey(now)}`,
+    value: JSON.stringify({ T_session: 840, sessionDate: dateKey(now) }),
+  }
   const revlogs = waiting.slice(0, 25).map(({ id }, index) => ({
     cardId: id,
     ease: index < 2 ? 0 : 3,

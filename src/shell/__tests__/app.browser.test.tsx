@@ -51,8 +51,10 @@ test('two tabs fade into each other, then the former one is out of reach', async
   const home = layer('/')
   const playOn = await holdAnimations()
   await page.getByRole('button', { name: '阅读' }).click()
-  await waitFor(() => expect(running(layer('/bookshelf'))).toBe(1))
-  expect([home.style.zIndex, home.style.opacity, home.ariaHidden]).toEqual(['1', '1', 'true'])
+  // Not the bookshelf's animation: the warm-up after the start plays one there as well.
+  await waitFor(() => expect(home.ariaHidden).toBe('true'))
+  await waitFor(() => expect(running(layer('/bookshelf'))).toBeGreaterThan(0))
+  expect([home.style.zIndex, home.style.opacity]).toEqual(['1', '1'])
   expect([layer('/bookshelf').style.zIndex, running(content())]).toEqual(['2', 0])
   await playOn()
   await waitFor(() => expect(home.inert).toBe(true))

@@ -30,6 +30,11 @@ export const finger = {
     await tellBrowser('Browser.getVersion')
     await Promise.all([finger.down(point), finger.up()])
   },
+  /** Moves as soon as it has touched, for the same reason. */
+  async downAndMove(from: Point, to: Point) {
+    await tellBrowser('Browser.getVersion')
+    await Promise.all([finger.down(from), send('touchMove', to)])
+  },
   /** The system takes the touch away, as it does for a gesture of its own. */
   cancel: () => send('touchCancel'),
 }

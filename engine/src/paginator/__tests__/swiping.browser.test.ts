@@ -212,13 +212,14 @@ test('a stroke upward over a moving page lets it arrive', async () => {
   const { paginator } = book
   await paginator.goTo({ index: 0 })
   await settled(book)
-  await swipe([350, 300], [150, 300])
-  await finger.down([200, 400])
+  await finger.down([350, 300])
+  await finger.drag([350, 300], [150, 300])
+  // Without a wait in between, in which a busy machine would let the page arrive.
+  await Promise.all([finger.up(), finger.down([200, 400])])
   expect(paginator.start % WIDTH).not.toBe(0)
   await finger.drag([200, 400], [200, 200])
   await finger.up()
-  await settled(book)
-  expect(paginator.start % WIDTH).toBe(0)
+  await expect.poll(() => paginator.start % WIDTH).toBe(0)
 })
 
 test.each([

@@ -130,8 +130,7 @@ test.each([
 ])('%s', async (_, distance, selects) => {
   const reader = await openInFrame(book)
   const [x, y] = placeOf(reader, 'w1x1x3')
-  await finger.down([x, y])
-  await finger.drag([x, y], [x + distance, y], { steps: 1 })
+  await finger.downAndMove([x, y], [x + distance, y])
   await new Promise((resolve) => setTimeout(resolve, PRESS_MS))
   await finger.up()
   expect(reader.all('onSelectionEnd').length > 0).toBe(selects)
