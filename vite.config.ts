@@ -24,6 +24,8 @@ export default defineConfig({
     target: 'es2022',
     outDir: 'dist',
     sourcemap: true,
+    // In kB. The largest chunks are word tables, which load on demand and can't be split.
+    chunkSizeWarningLimit: 4000,
     rolldownOptions: {
       // Otherwise one import from the database's door brings every operation into the main script.
       treeshake: {
