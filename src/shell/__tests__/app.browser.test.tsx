@@ -31,12 +31,14 @@ beforeEach(async () => {
 })
 
 const layer = (path: string) => host.querySelector<HTMLElement>(`[data-tab-page="${path}"]`)!
+const tab = (name: string) => page.getByRole('button', { name, exact: true })
 const content = () => host.querySelector<HTMLElement>('[data-route-content]')!
 const running = (element: Element) => element.getAnimations().length
+/** Not a skeleton's endless pulse: the hidden bookstore shows one until a cold server has its catalog. */
+const isTransition = ({ playState, effect }: Animation) =>
+  playState === 'running' && effect?.getTiming().iterations !== Number.POSITIVE_INFINITY
 const settled = () =>
-  waitFor(() =>
-    expect(document.getAnimations().filter(({ playState }) => playState === 'running')).toEqual([]),
-  )
+  waitFor(() => expect(document.getAnimations().filter(isTransition)).toEqual([]))
 
 /** Stops the clock of all animations, which a busy machine would finish before anybody has looked. */
 async function holdAnimations(): Promise<() => Promise<void>> {
@@ -50,7 +52,7 @@ async function holdAnimations(): Promise<() => Promise<void>> {
 test('two tabs fade into each other, then the former one is out of reach', async () => {
   const home = layer('/')
   const playOn = await holdAnimations()
-  await page.getByRole('button', { name: '阅读' }).click()
+  await tab('阅读').click()
   // Not the bookshelf's animation: the warm-up after the start plays one there as well.
   await waitFor(() => expect(home.ariaHidden).toBe('true'))
   await waitFor(() => expect(running(layer('/bookshelf'))).toBeGreaterThan(0))
@@ -63,7 +65,7 @@ test('two tabs fade into each other, then the former one is out of reach', async
 })
 
 test('a change of mind during a fade ends on the last tab alone', async () => {
-  for (const name of ['阅读', '发现', '设置']) await page.getByRole('button', { name }).click()
+  for (const name of ['阅读', '发现', '设置']) await tab(name).click()
   await waitFor(() => {
     const tabs = [...host.querySelectorAll<HTMLElement>('[data-tab-page]')]
     const open = tabs.filter((element) => !element.inert)
