@@ -9,6 +9,7 @@ import {
   countInChapters,
   leaveBook,
   openFromShelf,
+  pressTurnKey,
   showControls,
   startReading,
   turnPage,
@@ -101,17 +102,19 @@ test('a second card is asked about, and an earlier example leads there and back'
   await expect.poll(() => readRecords<Card>(page, 'cards')).toHaveLength(2)
   await button(page, '取消选词').click()
 
-  // An example on the same page moves nothing, and the page reports no location.
-  await visitExample('P1x02')
-  await returnButton.click()
-  await expect(returnButton).toBeHidden()
-
   await turnPage(page)
   const origin = await firstLabel(page)
   await visitExample(origin)
   await expect.poll(() => firstLabel(page)).toBe('P1x01')
   await returnButton.click()
   await expect.poll(() => firstLabel(page)).toBe(origin)
+  await expect(returnButton).toBeHidden()
+
+  // An example on the same page moves nothing and reports no location, so nothing tells when its
+  // jump has ended: it comes last, where no turn can run into it.
+  await pressTurnKey(page, 'ArrowLeft')
+  await visitExample('P1x02')
+  await returnButton.click()
   await expect(returnButton).toBeHidden()
 })
 
