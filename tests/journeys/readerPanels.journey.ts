@@ -65,8 +65,11 @@ test('the classic keys take over from the bars with the panel still open', async
   await button(page, '上一页').click()
   await expect.poll(() => visibleText(page)).toMatch(/^(?!.*P2x01).+/s)
   // The chapter's last page may hold only the end of its last paragraph, without the label.
-  if ((await visibleLabels(page)).length === 0) await button(page, '上一页').click()
-  await expect.poll(() => visibleLabels(page)).toContain('P1x40')
+  // The key is pressed again if it came while the turn into that chapter was still running.
+  await expect(async () => {
+    if ((await visibleLabels(page)).length === 0) await button(page, '上一页').click()
+    await expect.poll(() => visibleLabels(page), { timeout: 5000 }).toContain('P1x40')
+  }).toPass({ timeout: 30_000 })
 
   // The keys leave the focus in the book, yet Escape closes their panel.
   await page.locator('.reader-engine iframe').focus()
