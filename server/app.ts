@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { HTTPException } from 'hono/http-exception'
-import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from '../src/utils/appTokens'
+import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from '../src/utils/network/appTokens'
 import { accountRoutes } from './accountRoutes'
 import { AccountStore, type AccountStoreOptions } from './accounts'
 import { aiRoutes } from './ai/aiRoutes'

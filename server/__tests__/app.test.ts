@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { DUMMY_SPEECH_TOKEN } from '../../src/utils/appTokens'
+import { DUMMY_SPEECH_TOKEN } from '../../src/utils/network/appTokens'
 import { createServer } from '../app'
 import { TEST_ACCOUNTS } from '../testAccounts'
 

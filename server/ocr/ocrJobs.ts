@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createSerialQueue } from '../../src/utils/async'
-import { DAY_MS } from '../../src/utils/days'
+import { DAY_MS } from '../../src/utils/time/days'
 import { rebuildParagraphs } from './paragraphs'
 import { type PdfPage, readPdfPages } from './readPdf'
 

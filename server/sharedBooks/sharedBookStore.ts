@@ -6,8 +6,8 @@ import type {
   SharedBookUpload,
   SharedSort,
 } from '../../src/library/sharedList/sharedBookTypes'
-import { startOfDay, startOfWeek } from '../../src/utils/days'
-import { collapseLower } from '../../src/utils/foldText'
+import { collapseLower } from '../../src/utils/text/foldText'
+import { startOfDay, startOfWeek } from '../../src/utils/time/days'
 import type { Account, AccountStore } from '../accounts'
 import { refuse } from '../refusal'
 import { replaceFile } from '../replaceFile'

@@ -1,6 +1,6 @@
 import { buildSettings } from '../utils/buildSettings'
 import { parseJson, parseJsonRecord } from '../utils/json'
-import { SERVER_ORIGIN } from '../utils/serverOrigin'
+import { SERVER_ORIGIN } from '../utils/network/serverOrigin'
 
 export const AI_REQUEST_TIMEOUT_MS = 25_000
 export const STORY_REQUEST_TIMEOUT_MS = 90_000

@@ -14,7 +14,7 @@ export {
 } from '../dictionary/senseCandidates'
 export * from '../reader/readingPlan'
 export * from '../reader/readingPlanDays'
-export { highlightWordParts } from '../utils/textMarks'
+export { highlightWordParts } from '../utils/text/textMarks'
 export { triggerBookAnalysis } from '../vocab/bookAnalysis'
 export {
   applyPendingArticleJudgments,

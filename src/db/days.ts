@@ -1,4 +1,4 @@
-import { addDays, dateKey, startOfDay } from '../utils/days'
+import { addDays, dateKey, startOfDay } from '../utils/time/days'
 import { type Card, CardQueue, CardType, type RevlogEntry, SEC_PER_DAY } from './schema'
 
 export { addDays, dateKey, startOfDay }

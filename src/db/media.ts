@@ -1,4 +1,4 @@
-import { createInertAddress } from '../utils/inertAddress'
+import { createInertAddress } from '../utils/markup/inertAddress'
 import { createEmitter } from '../utils/store'
 import { db, type MediaRecord, type StoredBytes } from './schema'
 

@@ -1,5 +1,5 @@
 import type { InsertType } from 'dexie'
-import type { ContextSnapshot } from '../utils/contextSnapshot'
+import type { ContextSnapshot } from '../utils/markup/contextSnapshot'
 
 export type { ContextSnapshot }
 

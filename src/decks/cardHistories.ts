@@ -1,6 +1,6 @@
 import { forEachRevlogBatch, type RevlogEntry, revlogWatermark } from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
-import { DAY_MS } from '../utils/days'
+import { DAY_MS } from '../utils/time/days'
 import { NO_RATINGS, type RatingCounts } from './difficulty'
 import { EASE_KEYS } from './reviewHistory'
 

@@ -1,6 +1,6 @@
 import type { CardDetail } from '../db/database'
-import { formatChineseDate } from '../utils/dateText'
-import { daysBetween } from '../utils/days'
+import { formatChineseDate } from '../utils/time/dateText'
+import { daysBetween } from '../utils/time/days'
 import type { RatingCounts } from './difficulty'
 
 export interface ReviewHistoryView {

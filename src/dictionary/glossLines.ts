@@ -1,4 +1,4 @@
-import { CORE_POS } from '../utils/posText'
+import { CORE_POS } from '../utils/text/posText'
 import type { DictEntry } from './worker/protocol'
 
 /** What an entry says about one part of speech. */

@@ -1,6 +1,6 @@
 import { parseMarkup } from '../../engine/src/shared/markup/parseMarkup'
 import type { ContextSnapshot, StoredBytes } from '../db/schema'
-import { buildSnapshotFromRange, collapseSnapshotText } from '../utils/contextSnapshot'
+import { buildSnapshotFromRange, collapseSnapshotText } from '../utils/markup/contextSnapshot'
 import { loadBookZip, resolveZipPath } from './bookZip'
 import { cfiSpineIndex, toRangeFromCfi } from './cfi'
 

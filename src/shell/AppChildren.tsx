@@ -4,7 +4,7 @@ import {
   CardPackIntentRoute,
 } from '../platform/incomingFiles/IntentRoutes'
 import { PageTextsWatcher } from '../platform/pageTexts/pageTextStore'
-import { ToastHost } from '../ui/controls/useToast'
+import { ToastHost } from '../ui/overlays/useToast'
 import { MigrationCheck } from './migration/MigrationCheck'
 import { BetaWelcomeDialog } from './updates/BetaWelcomeDialog'
 import { StartupUpdateCheck } from './updates/StartupUpdateCheck'

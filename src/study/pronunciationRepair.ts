@@ -18,7 +18,7 @@ import {
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
 import { cleanPhonetic } from '../dictionary/glossLines'
 import { stopPronunciation } from '../dictionary/pronunciationPlayer'
-import { escapeHtml } from '../utils/escapeHtml'
+import { escapeHtml } from '../utils/markup/escapeHtml'
 import { stopCardAudio } from './card/cardAudio'
 import { parseCardDefinitions } from './card/cardBackData'
 import { setCardAudioUrl } from './card/cardMedia'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { dateKey } from '../utils/days'
+import { dateKey } from '../utils/time/days'
 import { IconButton } from './controls/Button'
 import {
   type CalendarCell,

@@ -1,5 +1,5 @@
-import { posBadgeColor } from '../utils/posBadgeColor'
-import { posText } from '../utils/posText'
+import { posBadgeColor } from '../utils/text/posBadgeColor'
+import { posText } from '../utils/text/posText'
 
 /** A part of speech in its colours; a dash for none. */
 export function PosBadge({ pos, text = posText(pos) }: { pos: string; text?: string }) {

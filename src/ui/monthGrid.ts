@@ -1,4 +1,4 @@
-import { addDays, daysBetween, startOfWeek } from '../utils/days'
+import { addDays, daysBetween, startOfWeek } from '../utils/time/days'
 
 export interface CalendarCell {
   /** Day of the month. */

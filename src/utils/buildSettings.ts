@@ -1,4 +1,4 @@
-import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from './appTokens'
+import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from './network/appTokens'
 
 /** What the maker fixes when the site is built, read from the build environment. */
 export interface BuildSettings {

@@ -27,7 +27,7 @@ export function extractBookLemmaFreq(
 }
 
 async function profileTxt(bytes: ArrayBuffer): Promise<BookLemmaProfile> {
-  const { decodeBookText, parseTxtBook } = await import('../utils/txtChapters')
+  const { decodeBookText, parseTxtBook } = await import('../utils/txt/txtChapters')
   const { chapters } = parseTxtBook(decodeBookText(bytes).text)
   const paragraphs = chapters.flatMap((chapter) => chapter.paragraphs)
   return profileTexts(paragraphs, chapters.length)

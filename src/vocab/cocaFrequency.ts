@@ -1,5 +1,5 @@
 import { singleFlight } from '../utils/async'
-import { fetchWithTimeout } from '../utils/request'
+import { fetchWithTimeout } from '../utils/network/request'
 
 /** Lower-case words with their frequency rank `r`, 1 for the most frequent; words can share a rank. */
 export type CocaFrequencyTable = Record<string, { r: number; d: string }>

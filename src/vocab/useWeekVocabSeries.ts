@@ -1,7 +1,7 @@
 import { getChangeBatchesInRange, isConfirmBatch, type VocabChangeBatch } from '../db/database'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
-import { addDays, dateKey, startOfDay } from '../utils/days'
-import { useTodayKey } from '../utils/useTodayKey'
+import { addDays, dateKey, startOfDay } from '../utils/time/days'
+import { useTodayKey } from '../utils/time/useTodayKey'
 import { readVocabTestLatest } from './vocabTestRecord'
 
 export interface VocabSizePoint {

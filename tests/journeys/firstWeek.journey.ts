@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page, test } from '@playwright/test'
 import { loadNodeSqlite } from '../../scripts/nodeSqlite'
-import { addDays } from '../../src/utils/days'
+import { addDays } from '../../src/utils/time/days'
 import { buildCardPack, type PackContent } from '../fixtures/cardPack'
 import { confirmRestore, exportBackup, pickBackup } from './steps/backup'
 import { waitForCatalog } from './steps/bookstore'

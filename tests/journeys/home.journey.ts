@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { buildSummaryHtml } from '../../src/db/cards/cardSummary'
 import { type Card, CardType, type Deck, SEC_PER_DAY } from '../../src/db/records'
-import { addDays, dateKey } from '../../src/utils/days'
+import { addDays, dateKey } from '../../src/utils/time/days'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'

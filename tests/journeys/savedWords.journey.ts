@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import type { Card, StagedWord } from '../../src/db/records'
-import { addDays } from '../../src/utils/days'
+import { addDays } from '../../src/utils/time/days'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { makeSavedWord, manySavedWords } from '../fixtures/savedWord'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { type ArticleJudgment, CardType, type RevlogEntry } from '../../src/db/records'
-import { DAY_MS } from '../../src/utils/days'
+import { DAY_MS } from '../../src/utils/time/days'
 import { makeCard } from '../fixtures/card'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { signIn } from './steps/lookup'

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { CardType, SEC_PER_DAY, type VocabChangeBatch } from '../../src/db/records'
-import { addDays } from '../../src/utils/days'
+import { addDays } from '../../src/utils/time/days'
 import { makeCard } from '../fixtures/card'
 import { wordOfRank } from '../fixtures/frequencyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'

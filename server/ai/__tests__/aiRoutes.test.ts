@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { parseEventStream } from '../../../src/ai/parse/eventStream'
-import { DUMMY_FEATURE_TOKEN } from '../../../src/utils/appTokens'
+import { DUMMY_FEATURE_TOKEN } from '../../../src/utils/network/appTokens'
 import { createServer } from '../../app'
 import { TEST_ACCOUNTS } from '../../testAccounts'
 import { streamModel } from '../model'

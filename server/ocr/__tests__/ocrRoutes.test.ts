@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { DUMMY_FEATURE_TOKEN } from '../../../src/utils/appTokens'
+import { DUMMY_FEATURE_TOKEN } from '../../../src/utils/network/appTokens'
 import { buildPdf, scanOf } from '../../../tests/fixtures/pdf'
 import { createServer } from '../../app'
 import { TEST_ACCOUNTS } from '../../testAccounts'

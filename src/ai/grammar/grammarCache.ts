@@ -1,5 +1,5 @@
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
 import { isRecord } from '../../utils/json'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 import { getSentenceTranslation, saveSentenceTranslation } from '../parse/aiCaches'
 import { GRAMMAR_PROMPT_VERSION, type GrammarAnalysis, normalizeGrammarTree } from './grammarTree'
 

@@ -1,6 +1,6 @@
 import { isRecord, numberOrZero, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/request'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { newRequestId } from '../../utils/network/request'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
 import { AiServiceError, isAiEnabled, parseAiErrorCode } from '../aiService'
 import { GRAMMAR_SENTENCE_MAX, type GrammarAnalysis, normalizeGrammarTree } from './grammarTree'

@@ -1,4 +1,4 @@
-import { collapseSpaces } from '../../utils/collapseSpaces'
+import { collapseSpaces } from '../../utils/text/collapseSpaces'
 
 const SENTENCE_ABBREVIATION_RE =
   /\b(?:Mr|Mrs|Ms|Dr|Prof|St|Jr|Sr|etc|vs|No|Fig|al|e\.g|i\.e|U\.S)\.\s*$/i

@@ -1,4 +1,4 @@
-import { collapseSpaces } from '../../utils/collapseSpaces'
+import { collapseSpaces } from '../../utils/text/collapseSpaces'
 import { hasSubjectAndPredicate, isCoreRoleNode } from './grammarRoles'
 import type { GrammarAnalysis, GrammarNode } from './grammarTree'
 

@@ -1,5 +1,5 @@
 import { deckCoverHue } from '../../utils/coverHue'
-import { API_BASE } from '../../utils/serverOrigin'
+import { API_BASE } from '../../utils/network/serverOrigin'
 
 /** An article from an outside source, as the server sends it. */
 export interface JournalArticle {

@@ -1,8 +1,8 @@
 import { sleep } from '../../utils/async'
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
 import { isRecord } from '../../utils/json'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
-import { API_BASE } from '../../utils/serverOrigin'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
+import { API_BASE } from '../../utils/network/serverOrigin'
 import type { JournalArticle } from './journalArticle'
 
 export interface JournalList {

@@ -1,6 +1,6 @@
 import { getSession } from '../../platform/account/session'
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { OCR_TOO_LARGE_CODE } from './ocrClient'
 import { cancelOcrConfirm, cancelOcrJob, retryOcrTask } from './ocrImport'
 import type { OcrImportState, OcrTask, OcrTaskStatus } from './ocrState'

@@ -1,6 +1,6 @@
 import { isRecord, parseJsonRecord } from '../../utils/json'
-import { newRequestId } from '../../utils/request'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { newRequestId } from '../../utils/network/request'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import {
   type AiFailures,
   type AiRequest,

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../utils/errorMessage'
-import { newRequestId } from '../../utils/request'
+import { newRequestId } from '../../utils/network/request'
 import { createStore } from '../../utils/store'
 import { PdfOcrError } from './ocrClient'
 

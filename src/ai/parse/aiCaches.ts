@@ -1,8 +1,8 @@
 import { getDeviceId } from '../../db/deviceId'
 import { getSession } from '../../platform/account/session'
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
-import { collapseSpaces } from '../../utils/collapseSpaces'
 import { isRecord } from '../../utils/json'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { collapseSpaces } from '../../utils/text/collapseSpaces'
 import type { AiParseResult } from './aiParseTypes'
 
 type StoredAnalysis = AiParseResult & { v: typeof ANALYSIS_VERSION; owner: string }

@@ -1,6 +1,6 @@
 import { sleep } from '../../utils/async'
 import { clipTrimmed, isRecord, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/request'
+import { newRequestId } from '../../utils/network/request'
 import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
 import {
   AI_LEMMA_MAX_CHARS,

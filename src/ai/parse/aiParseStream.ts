@@ -1,7 +1,7 @@
 import { getSession } from '../../platform/account/session'
 import { sleep } from '../../utils/async'
 import { isRecord, parseJson, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/request'
+import { newRequestId } from '../../utils/network/request'
 import { aiStreamHeaders } from '../aiRequest'
 import {
   AI_REQUEST_TIMEOUT_MS,

@@ -1,4 +1,4 @@
-import type { ContextSnapshot } from '../../utils/contextSnapshot'
+import type { ContextSnapshot } from '../../utils/markup/contextSnapshot'
 import type { AiLeg } from '../aiService'
 
 export interface AiParseRequest {

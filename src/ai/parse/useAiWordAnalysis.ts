@@ -1,5 +1,5 @@
 import { useCallback, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import type { ContextSnapshot } from '../../utils/contextSnapshot'
+import type { ContextSnapshot } from '../../utils/markup/contextSnapshot'
 import { useStore } from '../../utils/useStore'
 import { isAiEnabled, normalizeAiSections } from '../aiService'
 import { isMultiWord } from './selectionKind'

@@ -1,7 +1,7 @@
 import { type DailyArticle, db } from '../../db/schema'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { showToast } from '../../ui/controls/useToast'
+import { showToast } from '../../ui/overlays/useToast'
 import { textBookFields } from '../textBook'
 
 /** Finds or makes the book in which an article is read; undefined for an article without text. */

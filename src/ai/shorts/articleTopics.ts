@@ -1,5 +1,5 @@
-import { formatDateKeyLabel } from '../../utils/dateText'
-import { DAY_MS } from '../../utils/days'
+import { formatDateKeyLabel } from '../../utils/time/dateText'
+import { DAY_MS } from '../../utils/time/days'
 
 /** What daily articles are about, one after the other. */
 export const ARTICLE_TOPICS = [

@@ -3,8 +3,8 @@ import { type DailyArticle, getArticle } from '../../db/database'
 import { onBackupRestored } from '../../db/restoreEvent'
 import { useAuth } from '../../platform/account/AuthProvider'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useStore } from '../../utils/useStore'
-import { useTodayKey } from '../../utils/useTodayKey'
 import {
   loadDailyArticleAutoSettings,
   saveDailyArticleAutoSettings,

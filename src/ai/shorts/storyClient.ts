@@ -1,6 +1,6 @@
 import type { DailyArticle, StoryQuizItem } from '../../db/schema'
 import { isRecord, isText, recordsIn, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/request'
+import { newRequestId } from '../../utils/network/request'
 import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
 import {
   AiServiceError,

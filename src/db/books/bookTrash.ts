@@ -1,4 +1,4 @@
-import { DAY_MS } from '../../utils/days'
+import { DAY_MS } from '../../utils/time/days'
 import { type Book, db, type StoredBytes } from '../schema'
 import { getTrashRetentionDays } from '../settings'
 import { deleteStagedWords } from '../words/stagedWordDeletion'

@@ -1,5 +1,5 @@
-import { unescapeHtml } from '../../utils/escapeHtml'
-import { posOfText } from '../../utils/posText'
+import { unescapeHtml } from '../../utils/markup/escapeHtml'
+import { posOfText } from '../../utils/text/posText'
 import type { CardDefinition } from '../schema'
 
 export interface ParsedCardBack {

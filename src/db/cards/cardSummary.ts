@@ -1,5 +1,5 @@
-import { escapeHtml } from '../../utils/escapeHtml'
-import { posText } from '../../utils/posText'
+import { escapeHtml } from '../../utils/markup/escapeHtml'
+import { posText } from '../../utils/text/posText'
 import type { CardDefinition } from '../schema'
 
 export interface CardSummary {

@@ -1,4 +1,4 @@
-import { unescapeHtml } from '../../utils/escapeHtml'
+import { unescapeHtml } from '../../utils/markup/escapeHtml'
 import type { Card } from '../schema'
 
 const LONGEST_WORD = 50

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../utils/escapeHtml'
+import { escapeHtml } from '../../utils/markup/escapeHtml'
 import { dateKey } from '../days'
 import { ensureDeckForBook } from '../decks/decks'
 import { type CardDefinition, db, type StagedWord } from '../schema'

@@ -1,5 +1,5 @@
-import { DAY_MS, daysBetween } from '../../utils/days'
 import { parseJsonRecord } from '../../utils/json'
+import { DAY_MS, daysBetween } from '../../utils/time/days'
 import { addDays, startOfDay } from '../days'
 import { type Card, CardType, db } from '../schema'
 import { getSetting, setSetting } from '../settings'

@@ -1,6 +1,6 @@
 import { buildSettings } from '../../utils/buildSettings'
-import { createInertAddress } from '../../utils/inertAddress'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { createInertAddress } from '../../utils/markup/inertAddress'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { getDeviceId } from '../deviceId'
 import { getMediaUrl, storeMedia } from '../media'
 

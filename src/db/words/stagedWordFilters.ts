@@ -1,4 +1,4 @@
-import { DAY_MS } from '../../utils/days'
+import { DAY_MS } from '../../utils/time/days'
 import { dateKey, dayRangeFromKey, startOfDay } from '../days'
 import { db, type StagedWord } from '../schema'
 import { startStagedWordSearch } from './stagedWordSearch'

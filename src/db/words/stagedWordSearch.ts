@@ -1,5 +1,5 @@
-import { editTolerance, prefixAwareDistance } from '../../utils/editDistance'
-import { collapseLower, foldText, queryTerms } from '../../utils/foldText'
+import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
+import { collapseLower, foldText, queryTerms } from '../../utils/text/foldText'
 import { parseStoredDefinitions } from '../cards/cardBack'
 import type { StagedWord } from '../schema'
 import { newestFirst, normalizeSentence } from './stagedWords'

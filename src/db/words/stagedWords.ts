@@ -1,4 +1,4 @@
-import { collapseLower } from '../../utils/foldText'
+import { collapseLower } from '../../utils/text/foldText'
 import { type ContextSnapshot, db, type StagedWord } from '../schema'
 
 export type NewStagedWord = Omit<StagedWord, 'id' | 'createdAt'>

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { type Card, type CardRatingStats, cardWordOf, formatDueTime } from '../../db/database'
-import { formatRelativeTime } from '../../utils/relativeTime'
+import { formatRelativeTime } from '../../utils/time/relativeTime'
 import { EASE_KEYS, EASE_LABELS } from '../reviewHistory'
 import './cardStats.css'
 

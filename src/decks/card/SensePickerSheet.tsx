@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { type CardDefinition, lookupSenseCandidates } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
 import { Icon } from '../../ui/look/Icon'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { flattenDictSenses, indexOfDefinition, toggleDefinition } from './cardEditState'
 import { SenseLine } from './SenseLine'
 

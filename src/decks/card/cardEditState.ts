@@ -5,7 +5,7 @@ import type { Card, CardDefinition, WordLinkGroup } from '../../db/schema'
 import type { LinkTypeMeta } from '../../db/words/linkTypes'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 import { soundNamesIn } from '../../study/card/mediaNames'
-import { collapseLower } from '../../utils/foldText'
+import { collapseLower } from '../../utils/text/foldText'
 import { parseWordLinkGroups } from '../../words/links/linkGroups'
 
 /** What the card editor changes on a card. */

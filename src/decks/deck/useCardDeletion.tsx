@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { deleteCards, wouldArchiveCard } from '../../db/database'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
-import { useToast } from '../../ui/controls/useToast'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { useToast } from '../../ui/overlays/useToast'
 
 type Question =
   { kind: 'one'; cardId: number; isMastered: boolean } | { kind: 'batch'; cardIds: number[] }

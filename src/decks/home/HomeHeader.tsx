@@ -4,7 +4,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { setStatusBarStyle } from '../../platform/theme/systemTheme'
 import { useTheme } from '../../platform/theme/useTheme'
 import { IconButton } from '../../ui/controls/Button'
-import { type MenuItem, MoreMenuButton } from '../../ui/controls/MoreMenuButton'
+import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
 import { ImportProgressButton } from '../list/ImportProgressButton'
 
 interface HomeHeaderProps {

@@ -10,8 +10,8 @@ import {
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
-import { previousDateKey } from '../../utils/days'
-import { useTodayKey } from '../../utils/useTodayKey'
+import { previousDateKey } from '../../utils/time/days'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { type CardHistory, getCardHistories } from '../cardHistories'
 
 /** A streak day is one on which both the card goal and the reading goal were met. */

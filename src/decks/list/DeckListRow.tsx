@@ -2,7 +2,7 @@ import type { CSSProperties, MouseEvent } from 'react'
 import type { DeckCounts, DeckTreeNode } from '../../db/database'
 import { Cover } from '../../ui/Cover'
 import { IconButton } from '../../ui/controls/Button'
-import type { MenuAnchor } from '../../ui/controls/Menu'
+import type { MenuAnchor } from '../../ui/overlays/Menu'
 import { deckCoverHue } from '../../utils/coverHue'
 import { flattenDeckTree } from './deckGroups'
 

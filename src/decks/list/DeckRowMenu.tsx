@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
-import { Menu, type MenuAnchor, placeMenu } from '../../ui/controls/Menu'
 import { Icon, type IconName } from '../../ui/look/Icon'
+import { Menu, type MenuAnchor, placeMenu } from '../../ui/overlays/Menu'
 
 interface DeckRowMenuProps {
   anchor: MenuAnchor

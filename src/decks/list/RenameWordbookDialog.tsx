@@ -1,5 +1,5 @@
 import { type Deck, renameWordbook } from '../../db/database'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { WordbookNameForm } from '../../words/wordbook/WordbookNameForm'
 
 interface RenameWordbookDialogProps {

@@ -1,5 +1,5 @@
 import type { Deck, DeckStats } from '../../db/database'
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 
 /** What the last visit saw, for the first paint; undefined where nothing usable is stored. */
 interface DeckCache {

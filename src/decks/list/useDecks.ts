@@ -14,7 +14,7 @@ import {
   setSelectedDeckId,
 } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { useTodayKey } from '../../utils/useTodayKey'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { cacheDeckStats, cacheDecks, readDeckCache } from './deckCache'
 
 export interface DeckListState extends DeckStats {

@@ -2,7 +2,7 @@ import { Fragment, useState } from 'react'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { todayLabel } from '../../utils/dateText'
+import { todayLabel } from '../../utils/time/dateText'
 import type { summarizeBoardChanges } from './hardWordBoard'
 
 type Movement = ReturnType<typeof summarizeBoardChanges>

@@ -1,6 +1,6 @@
 import { parseCardBack } from '../../db/database'
 import { PosBadge } from '../../ui/PosBadge'
-import { formatRelativeTime } from '../../utils/relativeTime'
+import { formatRelativeTime } from '../../utils/time/relativeTime'
 import type { DifficultCardStat } from '../difficultCards'
 import type { HardWordRankChange } from './hardWordBoard'
 

@@ -6,8 +6,8 @@ import {
   getSetting,
   setSetting,
 } from '../../db/database'
-import { previousDateKey } from '../../utils/days'
 import { parseJsonRecord } from '../../utils/json'
+import { previousDateKey } from '../../utils/time/days'
 
 /** The board of the hardest words as it stood on one day. */
 export interface HardWordBoardSnapshot {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type Card, dateKey } from '../../db/database'
-import { useToast } from '../../ui/controls/useToast'
-import { useTodayKey } from '../../utils/useTodayKey'
+import { useToast } from '../../ui/overlays/useToast'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { answerCard, loadReviewCards, type ReviewAnswer, type ReviewPass } from './reviewPass'
 import { applyUndoEntry } from './reviewUndo'
 

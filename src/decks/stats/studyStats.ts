@@ -15,8 +15,8 @@ import {
   revlogWatermark,
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
-import { formatDateKeyLabel } from '../../utils/dateText'
-import { daysBetween } from '../../utils/days'
+import { formatDateKeyLabel } from '../../utils/time/dateText'
+import { daysBetween } from '../../utils/time/days'
 import { HEATMAP_WEEKDAY_LABELS, type HeatmapDay } from './heatmap'
 
 /** Everything the statistics screen shows. Reviews made in daily articles don't count. */

@@ -1,4 +1,4 @@
-import { createInertAddress } from '../../utils/inertAddress'
+import { createInertAddress } from '../../utils/markup/inertAddress'
 import { getMdictResource, getMdictResources, lookupMdict } from './mdictClient'
 
 /** An entry as a page of its own. Its object URLs live until `release` is called. */

@@ -1,5 +1,5 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { useModalFocus } from '../../ui/controls/modalFocus'
+import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { deriveAiDisplay } from './ai/aiDisplay'
 import { GrammarColumn } from './GrammarColumn'
 import { HandleHoleOverlay } from './HandleHoleOverlay'

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
-import { posBadgeColor } from '../../utils/posBadgeColor'
-import { posText } from '../../utils/posText'
+import { posBadgeColor } from '../../utils/text/posBadgeColor'
+import { posText } from '../../utils/text/posText'
 
 export function PosTag({ pos, label }: { pos: string; label?: string }) {
   const { bg, fg } = posBadgeColor(pos)

@@ -1,4 +1,4 @@
-import { collapseSpaces } from '../../utils/collapseSpaces'
+import { collapseSpaces } from '../../utils/text/collapseSpaces'
 import type { DictEntry, ExampleItem } from '../dictionaryClient'
 import type { PosGroup } from '../glossLines'
 

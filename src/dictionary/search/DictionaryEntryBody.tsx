@@ -1,4 +1,4 @@
-import { highlightWordParts } from '../../utils/textMarks'
+import { highlightWordParts } from '../../utils/text/textMarks'
 import type { DictEntry, ExampleItem } from '../dictionaryClient'
 import { type PosGroup, splitTextExamples, stripLeadingTags } from '../glossLines'
 import { flattenSensesWithExamples } from '../panel/senses'

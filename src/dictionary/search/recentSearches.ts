@@ -1,4 +1,4 @@
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 
 const RECENT_SEARCHES_KEY = 'nuvik_dictionary_recent'
 const RECENT_SEARCH_LIMIT = 10

@@ -1,5 +1,5 @@
 import { withTimeout } from '../../utils/async'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout } from '../../utils/network/request'
 
 const DICTIONARY_URL = '/dictionaries/dict.sqlite'
 

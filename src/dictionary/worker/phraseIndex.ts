@@ -1,5 +1,5 @@
 import { gunzipSync } from 'fflate'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout } from '../../utils/network/request'
 import type { PhraseEntry } from './protocol'
 
 /** A trie over lower-case words. A node keeps the best of the entries whose key ends there. */

@@ -1,4 +1,4 @@
-import { editTolerance, prefixAwareDistance } from '../../utils/editDistance'
+import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
 import { segmentChinese } from '../chineseText'
 import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
 import type { WordSuggestion, ZhCandidate } from './protocol'

@@ -8,10 +8,10 @@ import {
   txtFoldStyleOf,
 } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
 import { Icon } from '../../ui/look/Icon'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { errorMessage } from '../../utils/errorMessage'
-import { decodeBookText, parseTxtBook } from '../../utils/txtChapters'
+import { decodeBookText, parseTxtBook } from '../../utils/txt/txtChapters'
 import './txtResplitDialog.css'
 
 interface TxtResplitDialogProps {

@@ -1,8 +1,8 @@
 /** Loads the catalog and its fingerprints, and keeps a copy of each for when the server is away. */
 
 import { sleep } from '../../utils/async'
-import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/cachedJson'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import type { FingerprintBasis } from '../../vocab/coverage/coverageCache'
 import {
   type BookstoreCatalog,

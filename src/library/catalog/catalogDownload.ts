@@ -3,7 +3,7 @@ import { nativeBridge } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
 import { singleFlight } from '../../utils/async'
 import { clamp } from '../../utils/clamp'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout } from '../../utils/network/request'
 import { importBook } from '../import/importBook'
 import type { CatalogBook } from './catalogFiles'
 

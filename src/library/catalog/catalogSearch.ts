@@ -1,7 +1,7 @@
 import MiniSearch from 'minisearch'
-import { editTolerance } from '../../utils/editDistance'
-import { foldAlnum, foldCollapse, foldedQueryTerm, queryTerms } from '../../utils/foldText'
-import { bookSearchScore, fuzzyTermGuard } from '../../utils/searchScore'
+import { editTolerance } from '../../utils/text/editDistance'
+import { foldAlnum, foldCollapse, foldedQueryTerm, queryTerms } from '../../utils/text/foldText'
+import { bookSearchScore, fuzzyTermGuard } from '../../utils/text/searchScore'
 import type { CatalogBook } from './catalogFiles'
 
 /** `id` is the book's position in the catalog. */

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { textOrEmpty } from '../../utils/json'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout } from '../../utils/network/request'
 import type { CatalogBook } from './catalogFiles'
 
 /** A hand-made collection of catalog books, each with a line on why to read it. */

@@ -1,5 +1,5 @@
 import { toDataUrl as blobToDataUrl } from '../../../engine/src/shared/files/dataUrl'
-import { createInertAddress } from '../../utils/inertAddress'
+import { createInertAddress } from '../../utils/markup/inertAddress'
 
 /** Data URLs, since the book's record outlives the page; empty for a book without a cover. */
 export interface StoredCover {

@@ -1,6 +1,6 @@
 import type { ScannedBookFile } from '../../platform/nativeBridge'
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { lastPathSegment, parentDirOf, type ScanExclusion } from './scanExclusions'
 
 interface ScanExcludeSheetProps {

@@ -1,6 +1,6 @@
 import { pageText } from '../../platform/pageTexts/pageText'
 import { usePageTexts } from '../../platform/pageTexts/pageTextStore'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import type { ScanQuestion } from './scanState'
 import type { BookScan } from './useLocalBookScan'
 

@@ -5,7 +5,7 @@ import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { englishTokenShare } from '../../vocab/bookFingerprint'
 import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
 import {

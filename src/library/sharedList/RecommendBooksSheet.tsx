@@ -4,7 +4,7 @@ import { Cover } from '../../ui/Cover'
 import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { Checkbox } from '../../ui/controls/Checkbox'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
 import {
   fingerprintOf,

@@ -1,5 +1,5 @@
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { SharedBandBadge, SharedBookLabel } from './SharedBookViews'
 import { SHARED_BAND_HINTS, type SharedBookEntry } from './sharedGroups'
 

@@ -1,8 +1,8 @@
 import { readAuthApiError } from '../../platform/account/authError'
 import { forceSignOut, isSessionGoneCode } from '../../platform/account/session'
 import { clamp } from '../../utils/clamp'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
-import { API_BASE } from '../../utils/serverOrigin'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
+import { API_BASE } from '../../utils/network/serverOrigin'
 import type {
   LeaderboardEntry,
   SharedBookPage,

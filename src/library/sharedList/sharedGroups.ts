@@ -1,5 +1,5 @@
 import type { ShelfBook } from '../../db/database'
-import { collapseLower } from '../../utils/foldText'
+import { collapseLower } from '../../utils/text/foldText'
 import {
   bandOfCoverage,
   COVERAGE_BAND_ORDER,

@@ -9,7 +9,7 @@ import { closeOcrPanel, type OcrImportState, openOcrPanel } from '../../ai/ocr/o
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { errorMessage } from '../../utils/errorMessage'
 import type { PdfIntake } from './usePdfIntake'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type ShelfBook, trashBook } from '../../db/database'
 import { Checkbox } from '../../ui/controls/Checkbox'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 
 export function TrashBookDialog({ book, onClose }: { book: ShelfBook; onClose: () => void }) {
   const [dropFile, setDropFile] = useState(false)

@@ -4,7 +4,7 @@ import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeSto
 import { ROUTES } from '../../platform/navigation/routes'
 import { useIdleTask, whenIdle } from '../../platform/prefetch/useIdleTask'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { useTodayKey } from '../../utils/useTodayKey'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import type { ProgressMap } from './shelfOrder'
 
 /** Lets the tapped cover rise before the reader takes the screen. */

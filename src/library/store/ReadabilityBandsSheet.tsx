@@ -1,6 +1,6 @@
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { COVERAGE_BANDS, type CoverageBand } from '../../vocab/coverage/coverageBands'
 import { formatCount } from '../book/figures'
 import { openVocabTest } from './storeRoutes'

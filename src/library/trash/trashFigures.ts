@@ -1,6 +1,6 @@
 import type { Book } from '../../db/database'
 import { formatByteSize } from '../../utils/byteSize'
-import { DAY_MS } from '../../utils/days'
+import { DAY_MS } from '../../utils/time/days'
 
 export const TRASH_RETENTION_OPTIONS = [
   { value: 7, label: '7 天' },

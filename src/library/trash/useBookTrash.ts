@@ -9,7 +9,7 @@ import {
   setTrashRetentionDays,
 } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 import { RESTORE_FAILURE_TEXTS, restoreTrashedBook } from './restoreTrashedBook'
 
 /** The trashed books and what can be done with them; each action tells how it went. */

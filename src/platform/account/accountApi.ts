@@ -1,6 +1,6 @@
 import { getDeviceId } from '../../db/deviceId'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
-import { API_BASE } from '../../utils/serverOrigin'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
+import { API_BASE } from '../../utils/network/serverOrigin'
 import { nativeBridge } from '../nativeBridge'
 import { AuthApiError, readAuthApiError } from './authError'
 import { type AuthSession, type AuthUser, forceSignOut, isSessionGoneResponse } from './session'

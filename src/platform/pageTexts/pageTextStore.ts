@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { parseJsonRecord } from '../../utils/json'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
-import { API_BASE } from '../../utils/serverOrigin'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
+import { API_BASE } from '../../utils/network/serverOrigin'
 import { createEmitter } from '../../utils/store'
 import type { PageTextConfig } from './pageText'
 

@@ -1,6 +1,6 @@
 import { withTimeout as withFallback } from '../../utils/async'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/request'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { nativeBridge } from '../nativeBridge'
 import { type BuildChannel, getBuildChannel } from './buildChannel'
 

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { sleep } from '../../utils/async'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { type DownloadProgress, nativeBridge } from '../nativeBridge'
 import { useInstalledLabel } from './packageFacts'
 import type { UpdateInfo } from './updateFeed'

@@ -1,6 +1,6 @@
 import { bookFormatOf, txtFoldStyleOf } from '../../db/database'
-import { escapeRegExp } from '../../utils/escapeRegExp'
-import { decodeBookText, parseTxtBook } from '../../utils/txtChapters'
+import { escapeRegExp } from '../../utils/text/escapeRegExp'
+import { decodeBookText, parseTxtBook } from '../../utils/txt/txtChapters'
 import type { ArticleMeta, OpenBook } from './openBook'
 
 const BLOB_TYPES = {

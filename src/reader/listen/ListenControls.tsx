@@ -1,4 +1,4 @@
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { TtsPanel } from './TtsPanel'
 import { TtsVoicePicker } from './TtsVoicePicker'
 import type { Listening } from './useListening'

@@ -1,5 +1,5 @@
-import { Sheet } from '../../ui/controls/Sheet'
 import { Icon } from '../../ui/look/Icon'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
 import './ttsPanel.css'
 

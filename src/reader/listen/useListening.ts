@@ -5,7 +5,7 @@ import { rememberPendingAction, takePendingAction } from '../../platform/account
 import { getSession } from '../../platform/account/session'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 import { useStore } from '../../utils/useStore'
 import type { ListenCommands } from './listenLoop'
 import { localTtsMode } from './onDevice/localTtsSettings'

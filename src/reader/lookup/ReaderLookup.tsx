@@ -5,7 +5,7 @@ import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictCli
 import { LookupPanel } from '../../dictionary/panel/LookupPanel'
 import { useDictionaryEntries } from '../../dictionary/panel/useDictionaryEntries'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import type { ReaderCommands } from '../host/bridge'
 import type { ReaderSettingValues } from '../look/readerSettings'
 import { loadLookupPreferences } from '../lookupPreferences'

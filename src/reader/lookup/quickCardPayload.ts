@@ -4,7 +4,7 @@ import type { QuickCardPayload } from '../../db/database'
 import type { DictEntry } from '../../dictionary/dictionaryClient'
 import type { PosGroup } from '../../dictionary/glossLines'
 import { flattenSensesWithExamples } from '../../dictionary/panel/senses'
-import { escapeHtml } from '../../utils/escapeHtml'
+import { escapeHtml } from '../../utils/markup/escapeHtml'
 import type { ShownEntry } from './shownEntry'
 import type { SelectedText } from './useSelection'
 

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 
 export type ShowToast = (
   message: string,

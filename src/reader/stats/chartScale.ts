@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../utils/readingTime'
+import { MINUTE_MS } from '../../utils/time/readingTime'
 
 const SECOND_MS = 1000
 const HOUR_MS = 60 * MINUTE_MS

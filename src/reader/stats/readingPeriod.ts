@@ -1,4 +1,4 @@
-import { addDays, dateKey, startOfWeek } from '../../utils/days'
+import { addDays, dateKey, startOfWeek } from '../../utils/time/days'
 
 export type ReadingRange = 'week' | 'month' | 'year' | 'all'
 

@@ -9,8 +9,8 @@ import {
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
-import { daysBetween } from '../../utils/days'
-import { MINUTE_MS } from '../../utils/readingTime'
+import { daysBetween } from '../../utils/time/days'
+import { MINUTE_MS } from '../../utils/time/readingTime'
 import { type ReadingPeriod, type ReadingRange, readingPeriodRange } from './readingPeriod'
 
 /** Reading time of a day, month, year or hour of the day; less than a minute counts as none. */

@@ -1,4 +1,4 @@
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { VersionLine } from './ChangelogEntryCard'
 import { type ChangelogEntry, groupChangelogByYear, isCurrentBuildEntry } from './changelog'
 

@@ -1,7 +1,7 @@
 import type { BuildChannel } from '../../platform/updates/buildChannel'
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
 import { recordsIn, textOrEmpty } from '../../utils/json'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 
 export interface ChangelogNote {
   type: string

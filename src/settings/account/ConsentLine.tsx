@@ -1,6 +1,6 @@
 import { openExternalUrl } from '../../platform/externalLinks'
 import { buildSettings } from '../../utils/buildSettings'
-import { SERVER_ORIGIN } from '../../utils/serverOrigin'
+import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { TickLine } from './fields'
 
 const LEGAL_DOCS_VERSION = '2026-11-19'

@@ -6,7 +6,7 @@ import {
   PASSWORD_MAX_LENGTH,
   PASSWORD_MIN_LENGTH,
 } from '../../platform/account/accountRules'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { checkCode, checkEmail, checkNewPassword, checkPhone } from './accountInput'
 import { DialogForm } from './DialogForm'
 import { CodeField, EmailField, ErrorLine, Field, PhoneField } from './fields'

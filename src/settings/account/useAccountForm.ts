@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { SentCode } from '../../platform/account/accountApi'
 import { AuthApiError, authErrorMessage } from '../../platform/account/authError'
-import { showToast, useToast } from '../../ui/controls/useToast'
+import { showToast, useToast } from '../../ui/overlays/useToast'
 
 export type AccountForm<Field extends string> = ReturnType<typeof useAccountForm<Field>>
 export type CodeSender = ReturnType<typeof useCodeSender>

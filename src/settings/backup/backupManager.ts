@@ -1,8 +1,8 @@
 import { nativeBridge } from '../../platform/nativeBridge'
-import { formatTimestamp } from '../../utils/dateText'
 import { downloadBlob } from '../../utils/download'
 import { errorMessage } from '../../utils/errorMessage'
 import { createStore } from '../../utils/store'
+import { formatTimestamp } from '../../utils/time/dateText'
 import { useStore } from '../../utils/useStore'
 import type { BackupExportProgress, ExportListener } from './backupExport'
 import {

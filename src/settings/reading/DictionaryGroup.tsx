@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { MdictDictRecord } from '../../dictionary/mdict/mdictStore'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { useImportedDictionary } from './useImportedDictionary'
 
 /** Lets the prompt go before the system's file dialog covers the page. */

@@ -13,7 +13,7 @@ import {
 } from '../../reader/listen/onDevice/localTtsSettings'
 import { playAudioUrl } from '../../reader/listen/speech/audioPlayer'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 import { errorMessage } from '../../utils/errorMessage'
 import { SwitchRow } from '../SwitchRow'
 import { useLoaded } from '../useLoaded'

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react'
-import { OptionPickerSheet } from '../../ui/controls/OptionPickerSheet'
 import { SettingsRow } from '../../ui/controls/SettingsRow'
+import { OptionPickerSheet } from '../../ui/overlays/OptionPickerSheet'
 import { labelOf } from '../choices'
 
 interface PickerRowProps<Value> extends Pick<ComponentProps<typeof SettingsRow>, 'icon' | 'sub'> {

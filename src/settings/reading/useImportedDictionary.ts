@@ -8,7 +8,7 @@ import {
   removeMdictDict,
 } from '../../dictionary/mdict/mdictStore'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 import { errorMessage } from '../../utils/errorMessage'
 
 /** The active MDict dictionary, and importing, completing and removing it. */

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 import { SwitchRow } from '../SwitchRow'
 import { DailyCapPickerSheet } from './DailyCapPickerSheet'
 import { type DailyCap, DEFAULT_DAILY_CAP, saveDailyCap } from './dailyCap'

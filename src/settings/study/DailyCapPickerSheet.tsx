@@ -1,6 +1,6 @@
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { clampDailyCap, DAILY_CAP_MAX, DAILY_CAP_MIN } from './dailyCap'
 import './dailyCap.css'
 

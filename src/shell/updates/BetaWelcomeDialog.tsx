@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { Button } from '../../ui/controls/Button'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
 import { Icon } from '../../ui/look/Icon'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import './updates.css'
 
 const WELCOME_DELAY_MS = 800

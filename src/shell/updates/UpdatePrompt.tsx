@@ -5,7 +5,7 @@ import { factLine, useInstalledLabel } from '../../platform/updates/packageFacts
 import type { UpdateInfo } from '../../platform/updates/updateFeed'
 import { useUpdateInfo } from '../../platform/updates/updateInfo'
 import { Button } from '../../ui/controls/Button'
-import { Sheet } from '../../ui/controls/Sheet'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { formatMegabytes } from '../../utils/byteSize'
 import { isImmersive } from '../view/transitions'
 import './updates.css'

@@ -3,7 +3,7 @@ import { useLocation } from 'react-router-dom'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { listenToBackButton } from '../../platform/navigation/hardwareBack'
 import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
-import { Toast } from '../../ui/controls/Toast'
+import { Toast } from '../../ui/overlays/Toast'
 
 const EXIT_CONFIRM_WINDOW_MS = 2000
 const TAB_ROOTS = ['/', '', '/bookshelf', '/bookstore', '/settings']

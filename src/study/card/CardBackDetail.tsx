@@ -8,9 +8,9 @@ import {
   normalizeSentence,
   type WordLinkGroup,
 } from '../../db/database'
-import { posBadgeColor } from '../../utils/posBadgeColor'
-import { posText } from '../../utils/posText'
-import { highlightWordParts } from '../../utils/textMarks'
+import { posBadgeColor } from '../../utils/text/posBadgeColor'
+import { posText } from '../../utils/text/posText'
+import { highlightWordParts } from '../../utils/text/textMarks'
 import type { BookSentence, CardBackData } from './cardBackData'
 
 interface CardBackDetailProps<Sentence extends BookSentence> {

@@ -1,6 +1,6 @@
 import { buildWordHeaderHtml } from '../../db/database'
-import { escapeHtml, unescapeHtml } from '../../utils/escapeHtml'
-import { sanitizeHtml } from '../../utils/sanitizeHtml'
+import { escapeHtml, unescapeHtml } from '../../utils/markup/escapeHtml'
+import { sanitizeHtml } from '../../utils/markup/sanitizeHtml'
 import { mediaFileName } from './mediaMap'
 import { replaceImageNames } from './mediaNames'
 import {

@@ -1,5 +1,5 @@
 import type { Card } from '../../db/schema'
-import { unescapeHtml } from '../../utils/escapeHtml'
+import { unescapeHtml } from '../../utils/markup/escapeHtml'
 
 type CardSides = Pick<Card, 'front' | 'back'>
 

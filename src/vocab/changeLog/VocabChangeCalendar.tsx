@@ -16,7 +16,7 @@ import {
   monthsSwiped,
   shiftMonth,
 } from '../../ui/monthGrid'
-import { addDays } from '../../utils/days'
+import { addDays } from '../../utils/time/days'
 import { SignedFigure } from './BatchFigures'
 import { VOCAB_LOG_FILTERS } from './batchLook'
 import { useLogRead } from './useLogRead'

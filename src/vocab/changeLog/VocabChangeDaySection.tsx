@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { VocabChangeBatch } from '../../db/database'
 import { useNearView } from '../../ui/useNearView'
-import { formatClockTime } from '../../utils/dateText'
+import { formatClockTime } from '../../utils/time/dateText'
 import { SignedFigure } from './BatchFigures'
 import type { DaySection } from './daySections'
 import { VocabChangeBatchCard } from './VocabChangeBatchCard'

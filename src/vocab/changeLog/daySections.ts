@@ -1,6 +1,6 @@
 import { isConfirmBatch, type VocabChangeBatch } from '../../db/database'
-import { formatDayLabel } from '../../utils/dateText'
-import { dateKey } from '../../utils/days'
+import { formatDayLabel } from '../../utils/time/dateText'
+import { dateKey } from '../../utils/time/days'
 
 export interface DaySection {
   dateKey: string

@@ -1,4 +1,4 @@
-import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/cachedJson'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 import { roundTo } from '../numbers'
 
 /** The catalogue's coverage as it was last computed, which spares the next visit the work. */

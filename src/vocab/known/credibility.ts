@@ -1,5 +1,5 @@
 import { db } from '../../db/database'
-import { DAY_MS } from '../../utils/days'
+import { DAY_MS } from '../../utils/time/days'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { bestLemma } from '../cocaLemma'
 import { roundTo, sum } from '../numbers'

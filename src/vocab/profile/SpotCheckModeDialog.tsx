@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
 import { Icon } from '../../ui/look/Icon'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 
 const SPOT_CHECK_SIZE_OPTIONS = [10, 20, 30, 'infinite'] as const
 

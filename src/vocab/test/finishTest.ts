@@ -1,4 +1,4 @@
-import { dateKey } from '../../utils/days'
+import { dateKey } from '../../utils/time/days'
 import { writeMleChangeBatch } from '../changeLog/vocabChangeLogWriter'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { wordsBetweenSizes } from '../rankedWords'

@@ -1,5 +1,5 @@
 import { singleFlight } from '../../utils/async'
-import { fetchWithTimeout } from '../../utils/request'
+import { fetchWithTimeout } from '../../utils/network/request'
 import type { ExamTags } from './tierIndex'
 
 /** The general list, which colours the words of a book. Never fails: see `examTagLoader`. */

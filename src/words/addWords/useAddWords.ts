@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { createCardsInWordbook, type WordbookEntry } from '../../db/database'
-import { showToast } from '../../ui/controls/useToast'
+import { showToast } from '../../ui/overlays/useToast'
 
 /** Makes cards in a wordbook and says how it went; `add` resolves to true when they were made. */
 export function useAddWords(deckId: number) {

@@ -2,8 +2,8 @@ import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { StagedWord } from '../../db/database'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { IconButton } from '../../ui/controls/Button'
-import { DialogPanel } from '../../ui/controls/ModalDialog'
 import { VirtualList } from '../../ui/controls/VirtualList'
+import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import type { CardifyVisit } from './cardifyVisit'
 
 interface CardSwitcherPanelProps {

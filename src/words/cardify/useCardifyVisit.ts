@@ -5,7 +5,7 @@ import {
   getCardifiedSenses,
   undoCardifyAction,
 } from '../../db/database'
-import { useToast } from '../../ui/controls/useToast'
+import { useToast } from '../../ui/overlays/useToast'
 import type { ChosenSense } from '../editor/cardifyDrafts'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
 import {

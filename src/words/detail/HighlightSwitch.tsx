@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { type StagedWord, setHighlightInReaderForWord } from '../../db/database'
 import { Chip } from '../../ui/controls/Chip'
-import { showToast } from '../../ui/controls/useToast'
 import { Icon } from '../../ui/look/Icon'
+import { showToast } from '../../ui/overlays/useToast'
 
 interface HighlightSwitchProps {
   word: StagedWord

@@ -1,6 +1,6 @@
 import { dateKey } from '../../db/days'
-import { DAY_MS } from '../../utils/days'
-import { relativeTimeText } from '../../utils/relativeTime'
+import { DAY_MS } from '../../utils/time/days'
+import { relativeTimeText } from '../../utils/time/relativeTime'
 
 const WEEK_MS = 7 * DAY_MS
 

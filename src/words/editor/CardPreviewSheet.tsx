@@ -8,7 +8,7 @@ import {
 import { CardBackDetail } from '../../study/card/CardBackDetail'
 import { CardRenderer } from '../../study/card/CardRenderer'
 import { useCardBackSections } from '../../study/card/useCardBackSections'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import type { ChosenSense } from './cardifyDrafts'
 
 interface CardPreviewSheetProps {

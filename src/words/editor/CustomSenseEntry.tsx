@@ -3,7 +3,7 @@ import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { scrollBehavior } from '../../utils/mediaPreferences'
-import { posBadgeColor } from '../../utils/posBadgeColor'
+import { posBadgeColor } from '../../utils/text/posBadgeColor'
 import { type PosSheetPayload, posChoices } from './posChoices'
 
 interface CustomSenseEntryProps {

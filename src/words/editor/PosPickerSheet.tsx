@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { Sheet } from '../../ui/controls/Sheet'
 import { Icon } from '../../ui/look/Icon'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { PosBadge } from '../../ui/PosBadge'
 import type { PosChoice, PosSheetPayload } from './posChoices'
 import './posPickerSheet.css'

@@ -1,7 +1,7 @@
 import { cardifiedKey } from '../../db/database'
-import { readCachedJson, writeCachedJson } from '../../utils/cachedJson'
-import { DAY_MS } from '../../utils/days'
 import { isRecord, textOrEmpty } from '../../utils/json'
+import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { DAY_MS } from '../../utils/time/days'
 
 /** A sense with the examples that the user gave it; what is missing is empty. */
 export interface ChosenSense {

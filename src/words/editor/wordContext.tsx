@@ -1,6 +1,6 @@
 import type { CardLinkInfo } from '../../db/database'
 import { Icon } from '../../ui/look/Icon'
-import { clampedText, highlightWordParts } from '../../utils/textMarks'
+import { clampedText, highlightWordParts } from '../../utils/text/textMarks'
 import { linkColorStyle } from '../links/LinkList'
 import type { EditedWord } from './useSenseChoice'
 

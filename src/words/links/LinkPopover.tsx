@@ -1,6 +1,6 @@
 import { type ComponentProps, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { stopping, useModalFocus } from '../../ui/controls/modalFocus'
+import { stopping, useModalFocus } from '../../ui/overlays/modalFocus'
 
 interface LinkPopoverProps extends ComponentProps<'div'> {
   label: string

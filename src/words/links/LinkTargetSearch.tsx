@@ -8,7 +8,7 @@ import {
 } from '../../db/database'
 import { ensureDictReady, isDictReady, suggestWords } from '../../dictionary/dictionaryClient'
 import { SearchField } from '../../ui/controls/TextField'
-import { boldMatchInText } from '../../utils/textMarks'
+import { boldMatchInText } from '../../utils/text/textMarks'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { sentenceOf } from '../savedWordText'
 import { useDebouncedSearch } from '../useDebouncedSearch'

@@ -12,9 +12,9 @@ import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { IconButton } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
-import { ConfirmDialog } from '../../ui/controls/ConfirmDialog'
-import { Sheet } from '../../ui/controls/Sheet'
-import { showToast } from '../../ui/controls/useToast'
+import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { Sheet } from '../../ui/overlays/Sheet'
+import { showToast } from '../../ui/overlays/useToast'
 import { LinkTypeChip, linkColorStyle } from './LinkList'
 import {
   draftOfNewType,

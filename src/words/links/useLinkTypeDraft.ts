@@ -7,7 +7,7 @@ import {
   updateCustomLinkType,
   validateCustomLinkLabel,
 } from '../../db/database'
-import { showToast } from '../../ui/controls/useToast'
+import { showToast } from '../../ui/overlays/useToast'
 import { isLinkTypeDraftDirty, type LinkTypeDraft } from './linkTypeDraft'
 
 /** The one link type that is being made or changed in the type manager. */

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { dateKey, type StagedWordFilter } from '../../db/database'
-import { useModalFocus } from '../../ui/controls/modalFocus'
 import { Icon } from '../../ui/look/Icon'
+import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { StagingCalendar } from './StagingCalendar'
 import {
   CARD_STATUS_LABELS,

@@ -6,9 +6,9 @@ import {
   type StagedWord,
 } from '../../db/database'
 import { Icon } from '../../ui/look/Icon'
-import { formatDateTimeMinutes } from '../../utils/dateText'
-import { posText } from '../../utils/posText'
-import { clampedText, highlightAllHits, underlineWordInText } from '../../utils/textMarks'
+import { posText } from '../../utils/text/posText'
+import { clampedText, highlightAllHits, underlineWordInText } from '../../utils/text/textMarks'
+import { formatDateTimeMinutes } from '../../utils/time/dateText'
 import { linkColorStyle } from '../links/LinkList'
 import type { useLinkTypes } from '../links/useLinkTypes'
 import { formOf, sentenceOf } from '../savedWordText'

@@ -10,7 +10,7 @@ import {
   type WordLinksByType,
 } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { useTodayKey } from '../../utils/useTodayKey'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useDebounced } from '../useDebouncedSearch'
 import { type DateRange, DEFAULT_STAGING_FILTER } from './stagingFilter'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { createWordbook, type Deck } from '../../db/database'
-import { ModalDialog } from '../../ui/controls/ModalDialog'
 import { TextArea } from '../../ui/controls/TextArea'
+import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { WordbookNameForm } from './WordbookNameForm'
 
 export type WordbookChoice = Pick<Deck, 'id' | 'name'>

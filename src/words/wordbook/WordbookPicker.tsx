@@ -1,7 +1,7 @@
 import { getWordbookDecks } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { Sheet } from '../../ui/controls/Sheet'
 import { Icon } from '../../ui/look/Icon'
+import { Sheet } from '../../ui/overlays/Sheet'
 import { classNames } from '../../utils/classNames'
 import type { WordbookChoice } from './NewWordbookForm'
 import './wordbook.css'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { db } from '../../../db/database'
 import { nativeBridge } from '../../../platform/nativeBridge'
 import { setRoute } from '../../../platform/navigation/routeStore'
-import { DAY_MS } from '../../../utils/days'
+import { DAY_MS } from '../../../utils/time/days'
 import { formatReadingDuration, type JournalArticle } from '../journalArticle'
 import {
   importJournalArticleAsBook,

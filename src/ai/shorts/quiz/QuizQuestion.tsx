@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useState } from 'react'
 import type { ArticleJudgment, DailyArticle, StoryQuizItem } from '../../../db/database'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/look/Icon'
-import { escapeRegExp } from '../../../utils/escapeRegExp'
+import { escapeRegExp } from '../../../utils/text/escapeRegExp'
 import { entryOfWord } from '../storyQuiz'
 import type { QuizAnswer } from './judgments'
 

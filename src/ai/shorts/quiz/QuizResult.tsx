@@ -2,7 +2,7 @@ import type { ArticleJudgment, DailyArticle } from '../../../db/database'
 import { navigateTo } from '../../../platform/navigation/routeStore'
 import { ROUTES } from '../../../platform/navigation/routes'
 import { Button } from '../../../ui/controls/Button'
-import { formatDateKeyLabel } from '../../../utils/dateText'
+import { formatDateKeyLabel } from '../../../utils/time/dateText'
 import { scheduleNote } from './judgments'
 
 interface QuizResultProps {

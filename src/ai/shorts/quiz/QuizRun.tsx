@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { applyPendingArticleJudgments, type DailyArticle } from '../../../db/database'
-import { useToast } from '../../../ui/controls/useToast'
+import { useToast } from '../../../ui/overlays/useToast'
 import { type Answered, nextUnansweredIndex, type QuizAnswer, recordJudgment } from './judgments'
 import { QuizQuestion } from './QuizQuestion'
 import { QuizResult } from './QuizResult'

@@ -6,8 +6,8 @@ import { SubPageHeader } from '../../../ui/controls/PageHeader'
 import { ScrollView } from '../../../ui/controls/ScrollView'
 import { SettingsGroup, SettingsRow } from '../../../ui/controls/SettingsRow'
 import { StateMessage } from '../../../ui/controls/StateMessage'
-import { formatDateKeyLabel } from '../../../utils/dateText'
-import { useTodayKey } from '../../../utils/useTodayKey'
+import { formatDateKeyLabel } from '../../../utils/time/dateText'
+import { useTodayKey } from '../../../utils/time/useTodayKey'
 import { openArticle } from '../articleBook'
 
 const ARCHIVE_LENGTH = 60

@@ -1,5 +1,5 @@
 import type { Book, BookArchive } from '../../../db/database'
-import { Sheet } from '../../../ui/controls/Sheet'
+import { Sheet } from '../../../ui/overlays/Sheet'
 import { formatCount } from '../figures'
 import { durationPartsZh, type Quantity, relativeDayLabel } from './archiveTexts'
 import { BOOK_ACTIVITY_LEGEND, hasActivity } from './bookActivity'

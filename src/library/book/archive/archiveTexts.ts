@@ -1,6 +1,6 @@
 import { type Book, type BookAnalysis, type BookArchive, bookFormatOf } from '../../../db/database'
-import { daysBetween } from '../../../utils/days'
-import { MINUTE_MS, readingTimeParts } from '../../../utils/readingTime'
+import { daysBetween } from '../../../utils/time/days'
+import { MINUTE_MS, readingTimeParts } from '../../../utils/time/readingTime'
 import { formatBookSize } from '../../import/bookFiles'
 import { formatCount } from '../figures'
 

@@ -4,8 +4,8 @@ import {
   deriveReadingPlanStats,
 } from '../../../db/database'
 import { ProgressBar, ProgressRing } from '../../../ui/controls/Progress'
-import { Sheet } from '../../../ui/controls/Sheet'
 import { Icon } from '../../../ui/look/Icon'
+import { Sheet } from '../../../ui/overlays/Sheet'
 import { formatCount, formatPercent1 } from '../figures'
 import { DailySegmentGrid } from './DailySegmentGrid'
 import { PlanDaysForm } from './PlanDaysForm'

@@ -1,6 +1,6 @@
 import type { Bench } from '../../../../scripts/bench/bench'
 import { catalogBook } from '../../../../tests/fixtures/catalog'
-import { foldAlnum } from '../../../utils/foldText'
+import { foldAlnum } from '../../../utils/text/foldText'
 import { loadCocaFrequency } from '../../../vocab/cocaFrequency'
 import type { CatalogBook } from '../catalogFiles'
 import { searchCatalog } from '../catalogSearch'

@@ -5,7 +5,7 @@ import { fetchBookstoreCatalog, loadBookstoreFingerprints } from '../catalogClie
 import { normalizeCatalog } from '../catalogFiles'
 
 vi.mock('../../../utils/async', () => ({ sleep: async () => {} }))
-vi.mock('../../../utils/serverOrigin', () => ({ SERVER_ORIGIN: 'http://localhost:1' }))
+vi.mock('../../../utils/network/serverOrigin', () => ({ SERVER_ORIGIN: 'http://localhost:1' }))
 
 const CATALOG = { version: 1, updated: '', books: [{ id: 'a', title: 'A' }] }
 const META = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '../../../utils/days'
+import { DAY_MS } from '../../../utils/time/days'
 import { trashRemainingLabel, trashSummary } from '../trashFigures'
 
 test('a dropped file takes no room', () => {

@@ -1,6 +1,6 @@
 import { type LocalModelFile, nativeBridge } from '../../../platform/nativeBridge'
 import { errorMessage } from '../../../utils/errorMessage'
-import { SERVER_ORIGIN } from '../../../utils/serverOrigin'
+import { SERVER_ORIGIN } from '../../../utils/network/serverOrigin'
 import { forgetLocalModel } from './localSynthesis'
 import { failAs, LocalTtsError } from './localTtsError'
 import {

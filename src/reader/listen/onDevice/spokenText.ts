@@ -1,4 +1,4 @@
-import { escapeRegExp } from '../../../utils/escapeRegExp'
+import { escapeRegExp } from '../../../utils/text/escapeRegExp'
 import {
   type CurrencySymbol,
   clockTimeToWords,

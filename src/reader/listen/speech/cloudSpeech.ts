@@ -1,8 +1,8 @@
 import { ttsRequestHeaders } from '../../../db/database'
 import { getSession } from '../../../platform/account/session'
 import { parseJsonRecord } from '../../../utils/json'
-import { newRequestId } from '../../../utils/request'
-import { SERVER_ORIGIN } from '../../../utils/serverOrigin'
+import { newRequestId } from '../../../utils/network/request'
+import { SERVER_ORIGIN } from '../../../utils/network/serverOrigin'
 
 export const CLOUD_TTS_VOICES = [
   { id: 'female', name: '女声' },

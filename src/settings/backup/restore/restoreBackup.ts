@@ -9,8 +9,12 @@ import { announceBackupRestored } from '../../../db/restoreEvent'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
 import { invalidateAllPrefetchCaches } from '../../../platform/prefetch/keyedPrefetchCache'
-import { readCachedJson, removeCachedJson, writeCachedJson } from '../../../utils/cachedJson'
 import { errorMessage } from '../../../utils/errorMessage'
+import {
+  readCachedJson,
+  removeCachedJson,
+  writeCachedJson,
+} from '../../../utils/network/cachedJson'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
 import type { BackupMediaEntry, BackupPackageEntry, BackupState } from '../backupFormat'
 import { runAsOnlyRestore } from '../backupManager'

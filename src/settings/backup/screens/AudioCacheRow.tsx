@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { onBackupRestored } from '../../../db/restoreEvent'
 import { Button } from '../../../ui/controls/Button'
-import { ConfirmDialog } from '../../../ui/controls/ConfirmDialog'
 import { SettingsRow } from '../../../ui/controls/SettingsRow'
+import { ConfirmDialog } from '../../../ui/overlays/ConfirmDialog'
 import { formatByteSize } from '../../../utils/byteSize'
 import { useLoaded } from '../../useLoaded'
 

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useCloseOnRouteChange } from '../../../platform/navigation/closeOnRouteChange'
 import { Button } from '../../../ui/controls/Button'
-import { ConfirmDialog } from '../../../ui/controls/ConfirmDialog'
 import { ProgressBar } from '../../../ui/controls/Progress'
 import { SettingsRow } from '../../../ui/controls/SettingsRow'
+import { ConfirmDialog } from '../../../ui/overlays/ConfirmDialog'
 import { confirmBackupExport, requestBackupExport, useBackupExportState } from '../backupManager'
 import { formatExportPhase } from './backupTexts'
 

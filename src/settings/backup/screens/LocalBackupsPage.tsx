@@ -3,9 +3,9 @@ import { useBackTarget } from '../../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../../platform/navigation/routes'
 import { Banner } from '../../../ui/controls/Banner'
 import { Button } from '../../../ui/controls/Button'
-import { ConfirmDialog } from '../../../ui/controls/ConfirmDialog'
 import { ProgressBar } from '../../../ui/controls/Progress'
 import { StateMessage } from '../../../ui/controls/StateMessage'
+import { ConfirmDialog } from '../../../ui/overlays/ConfirmDialog'
 import { SettingsPage } from '../../SettingsPage'
 import {
   type BackupFileMeta,

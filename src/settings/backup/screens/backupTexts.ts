@@ -1,6 +1,6 @@
 import { formatByteSize } from '../../../utils/byteSize'
-import { formatClockTime, monthAndDay } from '../../../utils/dateText'
-import { dateKey } from '../../../utils/days'
+import { formatClockTime, monthAndDay } from '../../../utils/time/dateText'
+import { dateKey } from '../../../utils/time/days'
 import type { BackupExportProgress } from '../backupExport'
 
 export function formatBackupFileSize(bytes: number): string {

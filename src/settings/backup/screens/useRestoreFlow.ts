@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { Book } from '../../../db/schema'
 import { useCloseOnRouteChange } from '../../../platform/navigation/closeOnRouteChange'
-import { showToast } from '../../../ui/controls/useToast'
+import { showToast } from '../../../ui/overlays/useToast'
 import { errorMessage } from '../../../utils/errorMessage'
 import type { ParsedBackup } from '../restore/readBackupFile'
 import type { RestoreProgress } from '../restore/restoreSteps'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dateKey } from '../../../db/days'
-import { relativeTimeText } from '../../../utils/relativeTime'
+import { relativeTimeText } from '../../../utils/time/relativeTime'
 import { formatRecentDate } from '../recentDate'
 
 const hour = 3_600_000

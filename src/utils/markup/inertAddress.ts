@@ -1,5 +1,5 @@
-import { toDataUrl } from '../../engine/src/shared/files/dataUrl'
-import { inertType } from '../../engine/src/shared/files/inertType'
+import { toDataUrl } from '../../../engine/src/shared/files/dataUrl'
+import { inertType } from '../../../engine/src/shared/files/inertType'
 
 const SVG_TYPE = /^image\/svg\+xml\b/i
 

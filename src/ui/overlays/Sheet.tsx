@@ -2,9 +2,9 @@ import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
-import { IconButton } from './Button'
+import { IconButton } from '../controls/Button'
+import { useLeaving } from '../controls/motion'
 import { stopping, useModalFocus, useTabStopWithoutControls } from './modalFocus'
-import { useLeaving } from './motion'
 
 /** How long a sheet and its backdrop take to leave. */
 export const SHEET_CLOSE_MS = 260

@@ -1,11 +1,11 @@
 import { type CSSProperties, useState } from 'react'
 import { type Card, cardWordOf, type TodayReview } from '../../db/database'
 import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
-import { Sheet } from '../../ui/controls/Sheet'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
-import { formatClockTime } from '../../utils/dateText'
-import { ratingOf } from './ratings'
+import { Sheet } from '../../ui/overlays/Sheet'
+import { formatClockTime } from '../../utils/time/dateText'
+import { ratingOf } from '../page/ratings'
 import './todayReview.css'
 
 const TODAY_REVIEW_ROW_HEIGHT = 68

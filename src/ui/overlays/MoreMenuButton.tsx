@@ -1,11 +1,11 @@
 import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { getCurrentPath, subscribeRoute } from '../../platform/navigation/routeStore'
+import { IconButton } from '../controls/Button'
+import { useLeaving } from '../controls/motion'
 import { Icon, type IconName } from '../look/Icon'
-import { IconButton } from './Button'
 import { Menu, placeMenu } from './Menu'
 import { stopping } from './modalFocus'
-import { useLeaving } from './motion'
 
 const MENU_CLOSE_DELAY_MS = 160
 const ITEM_DELAY_MS = 100

@@ -1,4 +1,4 @@
-import { parseJson } from './json'
+import { parseJson } from '../json'
 
 /** What a former visit left for the first frame; null when there is nothing usable. */
 export function readCachedJson(key: string): unknown {

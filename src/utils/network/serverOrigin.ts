@@ -1,4 +1,4 @@
-import { buildSettings } from './buildSettings'
+import { buildSettings } from '../buildSettings'
 
 /**
  * Where every request to the maker's server goes, and the only place that may get the app tokens

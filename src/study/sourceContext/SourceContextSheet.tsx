@@ -2,9 +2,9 @@ import { useLayoutEffect, useRef } from 'react'
 import type { ContextSnapshot } from '../../db/database'
 import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { Button, IconButton } from '../../ui/controls/Button'
-import { DialogPanel } from '../../ui/controls/ModalDialog'
+import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { classNames } from '../../utils/classNames'
-import { highlightWordParts } from '../../utils/textMarks'
+import { highlightWordParts } from '../../utils/text/textMarks'
 import './sourceContext.css'
 
 /** Room above the sentence's own paragraph when the dialog opens on it. */

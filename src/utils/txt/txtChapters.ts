@@ -1,14 +1,14 @@
 /** Every text rule for TXT books: the reader and the analysis get finished chapters from here. */
-import { cleanTxtText } from './txt/clean'
+import { cleanTxtText } from './clean'
 import {
   type ChapterHeading,
   findChapterHeadings,
   findContentsRegion,
   splitTxtLines,
-} from './txt/headings'
-import { type FoldStyle, splitTxtParagraphs } from './txt/paragraphs'
+} from './headings'
+import { type FoldStyle, splitTxtParagraphs } from './paragraphs'
 
-export { decodeBookText } from './txt/decode'
+export { decodeBookText } from './decode'
 
 export interface TxtParseOptions {
   /** Titles the chapters that have no heading. */
