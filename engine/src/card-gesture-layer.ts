@@ -4,6 +4,7 @@ import { columnCount, columnRange } from './cards/chapterColumns'
 import { lookOf, makeCard, makeWarmCard, type WarmCard } from './cards/pageCard'
 import type { CardGestureProvider } from './cards/provider'
 import type { ColumnCard } from './column-clone'
+import { clamp } from './shared/clamp'
 
 export type { CardGeometry, CardGestureProvider } from './cards/provider'
 
@@ -80,8 +81,7 @@ export class CardGestureLayer {
     const cap = this.#pullCap()
     const way = deltaX * PULL_DAMP
     const { direction } = this.#pull
-    const displacement =
-      direction === 'next' ? Math.max(-cap, Math.min(0, way)) : Math.min(cap, Math.max(0, way))
+    const displacement = direction === 'next' ? clamp(way, -cap, 0) : clamp(way, 0, cap)
     this.#pull.displacement = displacement
     this.#provider.setBoundaryPull?.(direction, displacement, Math.abs(displacement) / cap)
   }

@@ -1,3 +1,5 @@
+import { clamp } from './shared/clamp'
+
 export type TurnDirection = 'next' | 'prev'
 
 /** The elements of one turn; the page beneath is usually the chapter itself. */
@@ -124,7 +126,7 @@ export class CardTurn {
     turn.peakSpeed = Math.max(turn.peakSpeed, speed)
     turn.last = { x, t: now }
     const offset = turn.direction === 'next' ? deltaX : deltaX - this.pageWidth
-    this.#render(turn, Math.min(0, Math.max(-this.pageWidth, offset)))
+    this.#render(turn, clamp(offset, -this.pageWidth, 0))
   }
 
   /** Turns the page or takes it back, as the way and the speed of the finger say. */
@@ -150,7 +152,7 @@ export class CardTurn {
     return new Promise((done) => {
       const settling: Settling = { commit, frame: 0, done }
       const step = (now: number) => {
-        const time = Math.min(1, Math.max(0, (now - startedAt) / this.config.duration))
+        const time = clamp((now - startedAt) / this.config.duration, 0, 1)
         this.#render(turn, start + (end - start) * (1 - (1 - time) ** 3))
         if (time < 1) settling.frame = requestAnimationFrame(step)
         else this.#finish(turn, settling)

@@ -1,4 +1,5 @@
 import type { BookReadingPlan } from '../db/schema'
+import { clamp } from '../utils/clamp'
 import { cfiSpineIndex } from './cfi'
 
 export const PLAN_MIN_DAYS = 1
@@ -70,7 +71,7 @@ export function globalWordAt(
 ): number | null {
   const words = plan.sectionWords[sectionIndex ?? -1]
   if (words === undefined) return null
-  const share = Math.min(1, Math.max(0, Number.isFinite(fraction) ? fraction! : 0))
+  const share = Number.isFinite(fraction) ? clamp(fraction!, 0, 1) : 0
   return clampWord(plan.cumulativeWords[sectionIndex!]! + share * words, plan.totalWords)
 }
 
@@ -95,7 +96,7 @@ export function deriveReadingPlanStats(
 
 /** A whole word offset inside the book; 0 for what is no number. */
 export function clampWord(word: number, totalWords: number): number {
-  return Number.isFinite(word) ? Math.min(totalWords, Math.max(0, Math.round(word))) : 0
+  return Number.isFinite(word) ? clamp(Math.round(word), 0, totalWords) : 0
 }
 
 /** A day counts as done when its very last word was reached. */

@@ -7,6 +7,7 @@ import {
   type FillerSource,
   fetchFillerCandidates,
 } from '../db/study/fillerCandidates'
+import { clamp } from '../utils/clamp'
 import { createEmitter } from '../utils/store'
 import {
   FILLER_SOURCES,
@@ -132,7 +133,7 @@ export function createFillerSupply(): FillerSupply {
   }
 
   async function nextBatch(started: FillerRun, fillerScope: FillerScope): Promise<Card[]> {
-    const batchSize = Math.min(MAX_FILLER_BATCH, Math.max(1, started.batchSize))
+    const batchSize = clamp(started.batchSize, 1, MAX_FILLER_BATCH)
     for (; started.sourceIndex < FILLER_SOURCES.length; started.sourceIndex++) {
       const source = FILLER_SOURCES[started.sourceIndex]!
       const pick = (cards: readonly Card[]) =>

@@ -1,3 +1,1 @@
-export function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
-}
+export { clamp } from '../../engine/src/shared/clamp'

@@ -1,4 +1,5 @@
 import type { ScreenPoint } from '../protocol'
+import { clamp } from '../shared/clamp'
 
 /** Where a chapter's frame stands on the reader page; pages of fixed layout are also scaled. */
 export interface FramePlacement {
@@ -32,6 +33,6 @@ export function toFractions({ x, y }: ScreenPoint): ScreenPoint {
 }
 
 /** What lies off the page counts as lying at its edge. */
-export function clamp(fraction: number): number {
-  return Math.min(1, Math.max(0, fraction))
+export function keepOnPage(fraction: number): number {
+  return clamp(fraction, 0, 1)
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../shared/clamp'
+
 export function wait(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms))
 }
@@ -50,7 +52,7 @@ export async function springTo(
 ): Promise<boolean> {
   const omega = SNAP_SPRING_OMEGA
   let x = from
-  let v = Math.max(-SNAP_SPRING_V_CLAMP, Math.min(SNAP_SPRING_V_CLAMP, speed * 1000))
+  let v = clamp(speed * 1000, -SNAP_SPRING_V_CLAMP, SNAP_SPRING_V_CLAMP)
   let start: number | undefined
   let last: number | undefined
   for (;;) {

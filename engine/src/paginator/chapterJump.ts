@@ -1,3 +1,4 @@
+import { clamp } from '../shared/clamp'
 import { nextFrame, wait } from './animation'
 import { pageLength } from './flow'
 import { navigate } from './navigation'
@@ -25,7 +26,7 @@ export function showPull(
   pullRing.toggleAttribute('side-prev', direction < 0)
   pullRing.toggleAttribute('committed', progress >= 0.99)
   const length = Number.parseFloat(pullProgress.dataset.circ ?? '') || RING_LENGTH
-  const filled = length * Math.min(1, Math.max(0, progress))
+  const filled = length * clamp(progress, 0, 1)
   pullProgress.style.strokeDasharray = `${filled.toFixed(1)} ${length.toFixed(1)}`
 }
 

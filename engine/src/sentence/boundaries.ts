@@ -1,3 +1,4 @@
+import { clamp } from '../shared/clamp'
 import type { TextSpan } from './segments'
 
 /** From the mark that ends a sentence to the first character of the next one. */
@@ -15,8 +16,8 @@ export function sentenceByPattern(
   selectionStart: number,
   selectionEnd: number,
 ): string {
-  const from = Math.min(Math.max(selectionStart, 0), text.length)
-  const to = Math.min(Math.max(selectionEnd, from), text.length)
+  const from = clamp(selectionStart, 0, text.length)
+  const to = clamp(selectionEnd, from, text.length)
   const boundaries = boundariesOf(text)
   let start = boundaries.findLast((boundary) => boundary.end <= from)?.end ?? 0
   let end = boundaries.find((boundary) => boundary.end > to)?.end ?? text.length

@@ -1,3 +1,4 @@
+import { clamp } from '../../utils/clamp'
 import { addDays, dateKey, startOfDay } from '../days'
 import { readDailySnapshots } from './dailySnapshots'
 
@@ -51,7 +52,7 @@ export async function computeDailyMetrics(): Promise<WorkloadMetrics> {
 
   return {
     L_comfort: Math.max(MIN_COMFORT, usualLoad),
-    T_target: Math.min(MAX_TARGET_SECS, Math.max(MIN_TARGET_SECS, usualTime)),
+    T_target: clamp(usualTime, MIN_TARGET_SECS, MAX_TARGET_SECS),
     secondsPerNewCard: secondsPerCard(newCardTime, newCards, DEFAULT_NEW_CARD_SECS),
     secondsPerReview: secondsPerCard(reviewTime, reviews, DEFAULT_REVIEW_SECS),
   }

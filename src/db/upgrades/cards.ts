@@ -1,4 +1,5 @@
 import type { Transaction } from 'dexie'
+import { clamp } from '../../utils/clamp'
 import { type Card, CardQueue, CardType, SEC_PER_DAY } from '../records'
 
 const WRITE_SLICE = 2000
@@ -36,7 +37,7 @@ export async function addMemoryState(transaction: Transaction): Promise<void> {
     card.difficulty = 5
     if (card.type === CardType.Review && card.interval > 0) {
       card.stability = card.interval / SEC_PER_DAY
-      card.difficulty = Math.max(1, Math.min(10, 10 - 2 * card.easeFactor))
+      card.difficulty = clamp(10 - 2 * card.easeFactor, 1, 10)
     }
   })
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../../utils/clamp'
+
 /** Edges as fractions of the reader frame's inner window. */
 export interface FrameBox {
   left: number
@@ -49,11 +51,10 @@ const DEFAULT_ANCHOR_FROM_BOTTOM = 140
 export function computePanelPlacement(input: PlacementInput): PanelPlacement | null {
   const { sentenceRect, pos, viewportW, viewportH, safeTop = 0, safeBottom = viewportH } = input
   if (viewportW <= 0 || viewportH <= 0) return null
-  const width = Math.min(Math.max(viewportW - SIDE_MARGINS, 0), MAX_WIDTH)
+  const width = clamp(viewportW - SIDE_MARGINS, 0, MAX_WIDTH)
   const column = { width, left: (viewportW - width) / 2 }
   const tallest = viewportH * LOOKUP_PANEL_MAX_HEIGHT_RATIO
-  const heightIn = (space: number) =>
-    Math.round(Math.min(Math.max(tallest, MIN_HEIGHT), Math.max(space, 0)))
+  const heightIn = (space: number) => Math.round(clamp(tallest, MIN_HEIGHT, Math.max(space, 0)))
 
   const avoid = (top: number, bottom: number): PanelPlacement => {
     const below = safeBottom - bottom
@@ -78,7 +79,7 @@ export function computePanelPlacement(input: PlacementInput): PanelPlacement | n
   const lineTop = box.top * viewportH + (sentenceRect.gap ?? 0)
   const besideLine = avoid(lineTop, lineTop + (sentenceRect.lineHeight ?? 0))
   // A sentence may begin on the page before.
-  return { ...besideLine, anchor: Math.min(Math.max(besideLine.anchor, 0), viewportH) }
+  return { ...besideLine, anchor: clamp(besideLine.anchor, 0, viewportH) }
 }
 
 /** The top edge of a panel of this height; a centred one that is too tall hangs from the top. */

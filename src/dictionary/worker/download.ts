@@ -1,3 +1,4 @@
+import { joinBytes } from '../../../engine/src/shared/files/joinBytes'
 import { withTimeout } from '../../utils/async'
 import { fetchWithTimeout } from '../../utils/network/request'
 
@@ -40,16 +41,9 @@ async function readBody(body: ReadableStream<Uint8Array>): Promise<Uint8Array> {
       void reader.cancel()
       throw new Error('dict fetch failed: stalled')
     })
-    if (!value) break
+    if (!value) return joinBytes(chunks)
     chunks.push(value)
   }
-  const bytes = new Uint8Array(chunks.reduce((size, chunk) => size + chunk.length, 0))
-  let offset = 0
-  for (const chunk of chunks) {
-    bytes.set(chunk, offset)
-    offset += chunk.length
-  }
-  return bytes
 }
 
 /** A database's header states its page size and its number of pages. */

@@ -1,3 +1,4 @@
+import { clamp } from '../../utils/clamp'
 import { wordForms } from './lookup'
 import { comparePhraseEntries, MAX_PHRASE_WORDS, type PhraseIndex } from './phraseIndex'
 import type { PhraseEntry, PhraseMatch, PhraseQuery } from './protocol'
@@ -19,7 +20,7 @@ const formsByWord = new Map<string, string[]>()
 
 export function findPhrases(index: PhraseIndex, query: PhraseQuery): PhraseMatch[] {
   const selection = query.selection.trim()
-  const limitTo = (most: number) => Math.min(most, Math.max(1, query.limit ?? most))
+  const limitTo = (most: number) => clamp(query.limit ?? most, 1, most)
   if (query.mode === 'word') {
     return wordPhrases(index, selection, query.sentence?.trim() ?? '').slice(0, limitTo(3))
   }

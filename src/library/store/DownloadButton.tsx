@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/Button'
 import { ProgressBar } from '../../ui/controls/Progress'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { formatMegabytes } from '../../utils/byteSize'
+import { factLine } from '../../utils/text/factLine'
 import { type CatalogBookData, useBookDownload } from './useCatalogBook'
 
 /** A smaller file would read "0.0 MB". */
@@ -41,7 +42,7 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
     )
   }
   const size = book.epubBytes >= SMALLEST_TOLD_BYTES ? formatMegabytes(book.epubBytes) : ''
-  const label = [text('downloadCta', '下载'), size].filter(Boolean).join(' · ')
+  const label = factLine(text('downloadCta', '下载'), size)
   return (
     <>
       <Button

@@ -7,6 +7,7 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Icon } from '../../ui/look/Icon'
 import { OptionPickerSheet } from '../../ui/overlays/OptionPickerSheet'
+import { factLine } from '../../utils/text/factLine'
 import type { BookstoreCoverage } from '../../vocab/coverage/useBookstoreCoverage'
 import { formatCount } from '../book/figures'
 import type { CatalogBook } from '../catalog/catalogFiles'
@@ -114,9 +115,7 @@ function CatalogListRow({ book, coverage, note, onOpen }: CatalogListRowProps) {
       <LazyCover book={book} small />
       <span className="row-main">
         <b lang="en">{book.title}</b>
-        <small className="one-line muted">
-          {[book.author, book.form].filter(Boolean).join(' · ')}
-        </small>
+        <small className="one-line muted">{factLine(book.author, book.form)}</small>
         {note && <small className="one-line sec">{note}</small>}
       </span>
       <BandChip coverage={coverage} />

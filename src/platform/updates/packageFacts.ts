@@ -22,8 +22,3 @@ export function downloadPercent(progress: DownloadProgress | null): number | nul
   if (!progress || !(progress.totalBytes > 0)) return null
   return Math.min(100, Math.floor((progress.bytesDownloaded / progress.totalBytes) * 100))
 }
-
-/** One line of the facts that are known. */
-export function factLine(...facts: string[]): string {
-  return facts.filter(Boolean).join(' · ')
-}

@@ -3,6 +3,7 @@ import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
 import { clamp } from '../../utils/clamp'
+import { factLine } from '../../utils/text/factLine'
 import { ListenIcon, listenLabel } from '../listen/ListenIcon'
 import type { TtsState } from '../listen/playbackStore'
 import { type BottomPanel, ReaderPanels, type ReaderPanelsProps } from './ReaderPanels'
@@ -65,7 +66,7 @@ export function pageIndicatorText(currentPage: number, totalPages: number): stri
 
 function TopBar({ shown, bookTitle, bookmarks, ...props }: ReaderChromeProps & { shown: boolean }) {
   const title = props.chapterTitle || bookTitle
-  const subline = [bookTitle !== title && bookTitle, props.bookSubline].filter(Boolean).join(' · ')
+  const subline = factLine(bookTitle !== title && bookTitle, props.bookSubline)
   const marked = bookmarks.hasBookmarkInView
   return (
     <header className="chrome-bar chrome-top" inert={!shown} aria-hidden={!shown}>

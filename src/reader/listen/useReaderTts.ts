@@ -2,8 +2,6 @@ import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import { useStore } from '../../utils/useStore'
 import { type ListenCommands, type ListenErrorHandler, ListenLoop } from './listenLoop'
 
-export type ReaderTts = ReturnType<typeof useReaderTts>
-
 /** The listen loop of the open book and what it publishes. Leaving the book stops it. */
 export function useReaderTts(
   commands: ListenCommands,

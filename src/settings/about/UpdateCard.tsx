@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { ignoreUpdateVersion } from '../../platform/updates/checkForUpdate'
-import { downloadPercent, factLine } from '../../platform/updates/packageFacts'
+import { downloadPercent } from '../../platform/updates/packageFacts'
 import type { UpdateInfo } from '../../platform/updates/updateFeed'
 import { useUpdateInstaller } from '../../platform/updates/useUpdateInstaller'
 import { Button } from '../../ui/controls/Button'
 import { ProgressBar } from '../../ui/controls/Progress'
 import { formatMegabytes } from '../../utils/byteSize'
+import { factLine } from '../../utils/text/factLine'
 import './about.css'
 
 /** Offers a newer build and follows its download and installation. */

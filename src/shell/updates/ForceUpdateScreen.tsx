@@ -1,12 +1,13 @@
 import { useRef } from 'react'
 import { nativeBridge } from '../../platform/nativeBridge'
-import { downloadPercent, factLine } from '../../platform/updates/packageFacts'
+import { downloadPercent } from '../../platform/updates/packageFacts'
 import type { UpdateInfo } from '../../platform/updates/updateFeed'
 import { useUpdateInstaller } from '../../platform/updates/useUpdateInstaller'
 import { Button } from '../../ui/controls/Button'
 import { ProgressBar } from '../../ui/controls/Progress'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { formatMegabytes } from '../../utils/byteSize'
+import { factLine } from '../../utils/text/factLine'
 import './updates.css'
 
 /** Stands in place of the whole app while the installed build is too old. */

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { clamp } from '../../utils/clamp'
 import { classNames } from '../../utils/classNames'
 
 interface ProgressBarProps {
@@ -73,7 +74,7 @@ export function Spinner({ label = '加载中' }: { label?: string }) {
 
 /** A share from 0 to 1 in whole percent; anything beyond is cut off. */
 export function percentOf(share: number): number {
-  return Math.round(Math.min(1, Math.max(0, share || 0)) * 100)
+  return Math.round(clamp(share || 0, 0, 1) * 100)
 }
 
 /** A bar for work whose share done is unknown. */

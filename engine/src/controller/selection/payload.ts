@@ -8,9 +8,9 @@ import { resolveSelectionOffsets } from '../../shared/text/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
 import {
-  clamp,
   type FramePlacement,
   framePlacement,
+  keepOnPage,
   toFractions,
   toPagePoint,
 } from '../frameGeometry'
@@ -115,7 +115,7 @@ function handleAnchors(range: Range): Pick<SelectionPosition, 'startAnchor' | 'e
 /** From chapter coordinates to fractions of the page's window, no further than its edges. */
 function toScreen(frame: FramePlacement, point: ScreenPoint): ScreenPoint {
   const { x, y } = toFractions(toPagePoint(frame, point))
-  return { x: clamp(x), y: clamp(y) }
+  return { x: keepOnPage(x), y: keepOnPage(y) }
 }
 
 function documentOf(target: Range | Element): Document {

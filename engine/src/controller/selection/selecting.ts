@@ -1,4 +1,5 @@
 import type { ScreenPoint } from '../../protocol'
+import { clamp } from '../../shared/clamp'
 import type { View } from '../../view'
 import { caretAt, getWordRangeAtPoint } from '../../word-range'
 import { framePlacement, toChapterPoint, toPagePoint } from '../frameGeometry'
@@ -55,8 +56,8 @@ function onScreen(view: View, doc: Document, point: ScreenPoint): ScreenPoint {
   const frame = framePlacement(doc)
   const { x, y } = toPagePoint(frame, point)
   return toChapterPoint(frame, {
-    x: Math.min(box.right - 1, Math.max(box.left + 1, x)),
-    y: Math.min(box.bottom - 1, Math.max(box.top + 1, y)),
+    x: clamp(x, box.left + 1, box.right - 1),
+    y: clamp(y, box.top + 1, box.bottom - 1),
   })
 }
 

@@ -1,7 +1,7 @@
 import { getDirection } from '../../paginator/chapter/direction'
 import type { SentenceViewportRect } from '../../protocol'
 import type { View } from '../../view'
-import { clamp, framePlacement, toPagePoint } from '../frameGeometry'
+import { framePlacement, keepOnPage, toPagePoint } from '../frameGeometry'
 import { collectLineBounds, collectNeighborBounds, mergeEdges, SAME_EDGE } from './lineBounds'
 import { getContextRoot, sentenceAround } from './sentence'
 import { getSentenceFragmentRect, type SentenceFragment } from './sentenceFragment'
@@ -33,10 +33,10 @@ export function getSentenceViewportRect(range: Range, view: View): SentenceViewp
     ...(view.renderer.scrolled ? neighborBounds(root.ownerDocument, view, fragment) : []),
   ]
   return {
-    left: clamp(left / innerWidth),
-    right: clamp(right / innerWidth),
-    top: clamp(top / innerHeight),
-    bottom: clamp(bottom / innerHeight),
+    left: keepOnPage(left / innerWidth),
+    right: keepOnPage(right / innerWidth),
+    top: keepOnPage(top / innerHeight),
+    bottom: keepOnPage(bottom / innerHeight),
     lineHeight: frame.scaleY * fragment.lineHeight,
     gap: frame.scaleY * fragment.gap,
     ...(lineBounds.length > 0 && {

@@ -1,4 +1,5 @@
 import type { TierWordEntry } from '../../protocol'
+import { clamp } from '../../shared/clamp'
 import { withoutSoftHyphens } from '../../shared/text/softHyphens'
 import { touchesWord, wordKey } from '../../shared/text/words'
 import type { TierEntry } from '../../wordwise'
@@ -70,5 +71,5 @@ function tierMarks(text: string): TextMark[] {
 function tierClass({ tier, segment, faded }: TierEntry): string {
   if (faded) return 'tcl-simple'
   if (tier !== 7 || typeof segment !== 'number') return `tcl-${tier}`
-  return `tcl-beyond-${Math.min(2, Math.max(0, segment))}`
+  return `tcl-beyond-${clamp(segment, 0, 2)}`
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp'
 import type { RelocateReason } from '../../shared/renderer'
 import { glide, springTo } from '../animation'
 import { currentPage, isScrolled, pageLength, position, writePosition } from '../flow'
@@ -70,7 +71,7 @@ function followText(state: PaginatorState): () => number {
 /** One page takes 360 ms. */
 function glideTime(state: PaginatorState, distance: number): number {
   const pages = Math.abs(distance) / (pageLength(state) || 1)
-  return Math.max(260, Math.min(460, 360 * pages))
+  return clamp(360 * pages, 260, 460)
 }
 
 /** The track never rests between two pages. */

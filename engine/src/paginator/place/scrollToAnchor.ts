@@ -1,5 +1,6 @@
 import { prevCharRectTop } from '../../point-anchor'
 import type { Anchor } from '../../shared/book'
+import { clamp } from '../../shared/clamp'
 import {
   alongText,
   chapterLength,
@@ -91,7 +92,7 @@ function landingPlace(state: PaginatorState, box: DOMRect, anchor: Range | Eleme
   const clearance =
     before === null
       ? Math.min((vertical ? box.width : box.height) || 8, 32)
-      : Math.max(8, Math.min(box.top - before + 8, 160))
+      : clamp(box.top - before + 8, 8, 160)
   return chapterStart(state) + Math.max(0, line - length / 4 - clearance)
 }
 

@@ -1,4 +1,5 @@
 import { getVisibleRange } from '../../column-extract'
+import { clamp } from '../../shared/clamp'
 import type { RelocateReason, RendererEvents, RendererLocation } from '../../shared/renderer'
 import {
   alongText,
@@ -76,7 +77,7 @@ function rangeFromAnchor(state: PaginatorState): Range {
 /** Scrolled flow: puts the text back where it belongs after something around it has changed. */
 export function holdStill(state: PaginatorState): void {
   if (!isScrolled(state) || state.pin === null) return
-  const target = Math.min(lastPosition(state), Math.max(0, state.pin + chapterStart(state)))
+  const target = clamp(state.pin + chapterStart(state), 0, lastPosition(state))
   if (position(state) !== target) writePosition(state, target)
 }
 
@@ -158,7 +159,7 @@ function locate(
   const location: RendererLocation = { reason, range, index: state.index }
   if (isScrolled(state)) {
     const scrollTop = position(state) - chapterStart(state)
-    const fraction = Math.min(1, Math.max(0, scrollTop / (chapterLength(state) || 1)))
+    const fraction = clamp(scrollTop / (chapterLength(state) || 1), 0, 1)
     return { ...location, fraction, chapterFraction: fraction, scrollTop }
   }
   const pages = pageCount(state)

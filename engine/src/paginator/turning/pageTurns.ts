@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp'
 import type { TouchState } from '../../shared/renderer'
 import { wait } from '../animation'
 import {
@@ -95,7 +96,7 @@ export function pullDirection(
 }
 
 function leaveBlankPage(state: PaginatorState): void {
-  const page = Math.min(pageCount(state) - 2, Math.max(1, currentPage(state)))
+  const page = clamp(currentPage(state), 1, pageCount(state) - 2)
   writePosition(state, page * pageLength(state))
 }
 

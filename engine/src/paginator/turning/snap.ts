@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp'
 import { pageZoom } from '../../shared/pageZoom'
 import type { TouchState } from '../../shared/renderer'
 import { nextFrame } from '../animation'
@@ -75,7 +76,7 @@ function choosePage(state: PaginatorState, speed: number, startPage?: number): n
   else if (drag < 0 && speed <= FLICK_SPEED) page = start - 1
   else if (drag === 0 && Math.abs(speed) > FLICK_SPEED) page = start + Math.sign(speed)
 
-  page = Math.min(last, Math.max(0, page))
+  page = clamp(page, 0, last)
   if (page <= 0 && adjacentIndex(state, -1) === null) return start
   if (page >= last && adjacentIndex(state, 1) === null) return start
   return page

@@ -1,6 +1,7 @@
 import type { AiLeg } from '../../../ai/aiService'
 import { getSetting, setSetting } from '../../../db/database'
 import { parseJsonRecord } from '../../../utils/json'
+import { factLine } from '../../../utils/text/factLine'
 
 const LOOKUP_AI_SECTION_IDS = [
   'meaning',
@@ -87,7 +88,7 @@ export function describeLookupPanelConfig({
   autoAi,
 }: LookupPanelConfig): string {
   const parts = [aiVisible && 'AI 解释', grammarVisible && '语法', autoAi && '自动']
-  return parts.filter(Boolean).join(' · ') || '仅词典'
+  return factLine(...parts) || '仅词典'
 }
 
 /** What the AI is asked about a selection. */

@@ -1,5 +1,6 @@
 import type { Book, BookArchive } from '../../../db/database'
 import { Sheet } from '../../../ui/overlays/Sheet'
+import { factLine } from '../../../utils/text/factLine'
 import { formatCount } from '../figures'
 import { durationPartsZh, type Quantity, relativeDayLabel } from './archiveTexts'
 import { BOOK_ACTIVITY_LEGEND, hasActivity } from './bookActivity'
@@ -27,7 +28,7 @@ export function ReadingArchiveSheet({
     <>
       <h2 className="sheet-title">阅读档案</h2>
       <p className="archive-book t-small muted one-line" lang="en">
-        {[book.title, book.author].filter(Boolean).join(' · ')}
+        {factLine(book.title, book.author)}
       </p>
     </>
   )

@@ -1,4 +1,5 @@
 import { type Book, type BookAnalysis, type BookArchive, bookFormatOf } from '../../../db/database'
+import { factLine } from '../../../utils/text/factLine'
 import { daysBetween } from '../../../utils/time/days'
 import { MINUTE_MS, readingTimeParts } from '../../../utils/time/readingTime'
 import { formatBookSize } from '../../import/bookFiles'
@@ -74,13 +75,11 @@ export function relativeDayLabel(time: number, now: number): string {
 /** Such as "EPUB · 24 章 · 8,112 个不同单词 · 1.3 MB · 3 月 5 日导入". */
 export function bookMetaLine(book: Book, analysis: BookAnalysis | undefined): string {
   const added = new Date(book.addedAt)
-  return [
+  return factLine(
     bookFormatOf(book).toUpperCase(),
     analysis?.sectionCount && `${analysis.sectionCount} 章`,
     analysis?.uniqueLemmaCount && `${formatCount(analysis.uniqueLemmaCount)} 个不同单词`,
     book.size > 0 && formatBookSize(book.size),
     book.addedAt && `${added.getMonth() + 1} 月 ${added.getDate()} 日导入`,
-  ]
-    .filter(Boolean)
-    .join(' · ')
+  )
 }
