@@ -1,5 +1,5 @@
 // Runs before the first paint, so a reload in the dark never flashes white.
-// The page's policy forbids inline scripts, hence a file of its own.
+// The build writes it into the app's page.
 ;(() => {
   try {
     const stored = localStorage.getItem('vesk_theme')

@@ -1,4 +1,6 @@
-import type { Plugin } from 'vite'
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import type { HtmlTagDescriptor, Plugin } from 'vite'
 
 const SHARED = [
   "default-src 'self' blob: data:",
@@ -13,8 +15,9 @@ const SHARED = [
 ]
 
 /**
- * No page runs a script that is written into it. The reader page runs nothing but its own script
- * files, and every chapter it shows inherits that: a book may contain scripts. The app page also runs modules from object addresses and WebAssembly.
+ * The reader page runs nothing but its own script files, and every chapter it shows inherits that:
+ * a book may contain scripts. The app page also runs modules from object URLs, WebAssembly, and
+ * the theme script in its head, which is allowed by its digest.
  */
 const READER_SCRIPTS = "script-src 'self'"
 const APP_SCRIPTS = "script-src 'self' blob: 'wasm-unsafe-eval'"
@@ -26,19 +29,24 @@ export function pagePolicy(): Plugin {
     apply: 'build',
     transformIndexHtml: {
       order: 'post',
-      handler(_html, { path }) {
-        const scripts = path.endsWith('/index.html') ? APP_SCRIPTS : READER_SCRIPTS
-        return [
-          {
-            tag: 'meta',
-            attrs: {
-              'http-equiv': 'Content-Security-Policy',
-              content: [scripts, ...SHARED].join('; '),
-            },
-            injectTo: 'head-prepend',
-          },
-        ]
+      handler(html, { path }) {
+        if (!path.endsWith('/index.html')) return [policyTag(READER_SCRIPTS)]
+        // As a request of its own, the theme script would hold back the app's script and styles.
+        const theme = readFileSync('public/theme.js', 'utf8').replaceAll('\r\n', '\n')
+        const digest = createHash('sha256').update(theme).digest('base64')
+        return {
+          html: html.replace('<script src="/theme.js">', () => `<script>${theme}`),
+          tags: [policyTag(`${APP_SCRIPTS} 'sha256-${digest}'`)],
+        }
       },
     },
+  }
+}
+
+function policyTag(scripts: string): HtmlTagDescriptor {
+  return {
+    tag: 'meta',
+    attrs: { 'http-equiv': 'Content-Security-Policy', content: [scripts, ...SHARED].join('; ') },
+    injectTo: 'head-prepend',
   }
 }

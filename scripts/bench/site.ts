@@ -76,9 +76,14 @@ interface Start {
 async function start(page: Page, address: string): Promise<Start> {
   await page.goto('about:blank')
   await page.goto(address)
-  await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length)
-  return page.evaluate(() => {
-    const paintedMs = performance.getEntriesByName('first-contentful-paint')[0]!.startTime
+  // Not `waitForFunction`: its helper script would run in the page before the slower side's paint.
+  return page.evaluate(async () => {
+    const paintedMs = await new Promise<number>((resolve) => {
+      new PerformanceObserver((entries) => {
+        const [paint] = entries.getEntriesByName('first-contentful-paint')
+        if (paint) resolve(paint.startTime)
+      }).observe({ type: 'paint', buffered: true })
+    })
     const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
     const scripts = files.filter(
       ({ name, responseEnd }) => name.endsWith('.js') && responseEnd < paintedMs,

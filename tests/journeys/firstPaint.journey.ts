@@ -1,0 +1,30 @@
+import { expect, test } from '@playwright/test'
+import { heading } from './steps/locators'
+
+/** Any other package (tagger, SQLite, archives, scheduler, animation) loads on demand. */
+const FIRST_PAINT_PACKAGES =
+  /node_modules\/(react|react-dom|react-router|scheduler|dexie|dexie-react-hooks|@capacitor)\//
+const ON_DEMAND_FOLDERS = /(^|\/)(node_modules|engine|src\/dictionary|src\/reader)\//
+
+test('the home is painted by the page’s own scripts, which hold no heavy code', async ({
+  page,
+  request,
+}) => {
+  const html = await (await request.get('/')).text()
+  const scripts: string[] = html.match(/\/assets\/[^"]+\.js/g) ?? []
+  await page.route('**/*.js', (route) =>
+    scripts.includes(new URL(route.request().url()).pathname) ? route.continue() : route.abort(),
+  )
+  await page.goto('/')
+  await expect(heading(page, 'Vantrel')).toBeVisible()
+  await expect(page.getByRole('button', { name: '去选择牌组' })).toBeVisible()
+
+  const sources: string[] = []
+  for (const script of scripts) {
+    sources.push(...(await (await request.get(`${script}.map`)).json()).sources)
+  }
+  expect(sources).toContainEqual(expect.stringContaining('src/main.tsx'))
+  expect(
+    sources.filter((file) => ON_DEMAND_FOLDERS.test(file) && !FIRST_PAINT_PACKAGES.test(file)),
+  ).toEqual([])
+})
