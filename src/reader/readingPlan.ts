@@ -1,7 +1,7 @@
 import { bookDataToArrayBuffer } from '../db/books/books'
 import { type Book, type BookReadingPlan, db, type EpubProgress } from '../db/schema'
 import { createEmitter } from '../utils/store'
-import { analysisOf } from '../vocab/bookAnalysis'
+import { analysisOf, saveBookAnalysis } from '../vocab/bookAnalysis'
 import {
   clampWord,
   computeBoundaries,
@@ -185,7 +185,7 @@ async function countSectionWords({ id, data }: Book): Promise<SectionWordCounts>
   const { sectionWords, totalTokens } = profile
   if (!sectionWords.length || totalTokens <= 0) throw new Error(EMPTY)
   const analysis = analysisOf(id, profile)
-  await db.bookAnalysis.put(analysis)
+  await saveBookAnalysis(analysis)
   return { sectionWords, totalWords: totalTokens, computedAt: analysis.analyzedAt }
 }
 

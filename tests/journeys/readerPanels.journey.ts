@@ -1,6 +1,13 @@
 import { expect, type Page, test } from '@playwright/test'
 import { button } from './steps/locators'
-import { showControls, startReading, turnPage, visibleLabels, visibleText } from './steps/reading'
+import {
+  finishTurn,
+  showControls,
+  startReading,
+  turnPage,
+  visibleLabels,
+  visibleText,
+} from './steps/reading'
 
 const sheet = (page: Page) => page.locator('.reader-sheet')
 
@@ -62,14 +69,12 @@ test('the classic keys take over from the bars with the panel still open', async
   await page.getByRole('button', { name: /^Chapter 2/ }).click()
   await expect.poll(() => visibleLabels(page)).toContain('P2x01')
   await button(page, '返回翻页').click()
-  await button(page, '上一页').click()
-  await expect.poll(() => visibleText(page)).toMatch(/^(?!.*P2x01).+/s)
+  const turnBack = () => finishTurn(page, () => button(page, '上一页').click())
+  await turnBack()
+  expect(await visibleText(page)).toMatch(/^(?!.*P2x01).+/s)
   // The chapter's last page may hold only the end of its last paragraph, without the label.
-  // The key is pressed again if it came while the turn into that chapter was still running.
-  await expect(async () => {
-    if ((await visibleLabels(page)).length === 0) await button(page, '上一页').click()
-    await expect.poll(() => visibleLabels(page), { timeout: 5000 }).toContain('P1x40')
-  }).toPass({ timeout: 30_000 })
+  if ((await visibleLabels(page)).length === 0) await turnBack()
+  expect(await visibleLabels(page)).toContain('P1x40')
 
   // The keys leave the focus in the book, yet Escape closes their panel.
   await page.locator('.reader-engine iframe').focus()

@@ -1,7 +1,7 @@
 import { clamp } from '../shared/clamp'
 import { nextFrame, wait } from './animation'
 import { pageLength } from './flow'
-import { navigate } from './navigation'
+import { navigateOnward } from './navigation'
 import { adjacentIndex, type Direction } from './neighbours'
 import type { PaginatorState } from './state'
 
@@ -51,8 +51,8 @@ export function clearPull({ parts, jump }: PaginatorState, animate: boolean): vo
 export async function jumpChapter(state: PaginatorState, direction: Direction): Promise<boolean> {
   const { host, parts, jump } = state
   const { style } = parts.container
-  const index = adjacentIndex(state, direction)
-  if (index === null || state.promotion || state.scroll.turning) return false
+  if (adjacentIndex(state, direction) === null || state.promotion || state.scroll.turning)
+    return false
   const away = `translateX(${-direction * pageLength(state)}px)`
   jump.isActive = true
   try {
@@ -61,21 +61,14 @@ export async function jumpChapter(state: PaginatorState, direction: Direction): 
     cover(state)
     style.transition = ''
     style.transform = ''
-    await navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
+    const hasEntered = await navigateOnward(state, direction)
     if (!host.isConnected) return false
-    await nextFrame()
-    await nextFrame()
+    if (hasEntered) {
+      await nextFrame()
+      await nextFrame()
+    } else springBack(state, away)
     uncover(state)
-    return true
-  } catch (error) {
-    console.warn('[Paginator] the jump ended where it began:', error)
-    uncover(state)
-    style.transition = ''
-    style.transform = away
-    // The page must stand there before it can spring back.
-    parts.container.getBoundingClientRect()
-    clearPull(state, true)
-    return false
+    return hasEntered
   } finally {
     jump.isActive = false
   }
@@ -91,6 +84,14 @@ async function slideOut({ parts, jump }: PaginatorState, away: string): Promise<
   container.style.transition = `transform ${SLIDE_MS}ms ease-in`
   container.style.transform = away
   await Promise.race([end, wait(SLIDE_MS + 50)])
+}
+
+function springBack(state: PaginatorState, away: string): void {
+  const { container } = state.parts
+  container.style.transform = away
+  // The page must stand there before it can spring back.
+  container.getBoundingClientRect()
+  clearPull(state, true)
 }
 
 /** At once, in the colour of the page; the spinner only shows when the wait is long. */

@@ -6,7 +6,15 @@ import { followCurrent, hasTurned, layOutCurrent } from './currentChapter'
 import { isScrolled } from './flow'
 import { isEmptyChapter } from './lastPaintedPage'
 import { measureLayout } from './layoutPass'
-import { addOverlayer, adjacentIndex, countFailure, removeNeighbours } from './neighbours'
+import {
+  addOverlayer,
+  adjacentIndex,
+  countFailure,
+  type Direction,
+  indexBeyond,
+  LAST_TRY,
+  removeNeighbours,
+} from './neighbours'
 import { isRange, placeOrStart } from './place/anchorBox'
 import { stopMoves } from './place/moves'
 import { scrollToAnchor } from './place/scrollToAnchor'
@@ -55,6 +63,30 @@ export async function navigate(
   } finally {
     send(state, 'navigated', null)
   }
+}
+
+/**
+ * Goes to the facing end of the next chapter that can be shown; false when there is none. A chapter
+ * that fails is tried until the reading order passes over it, so that one turn gets past it.
+ */
+export async function navigateOnward(
+  state: PaginatorState,
+  direction: Direction,
+): Promise<boolean> {
+  let index = indexBeyond(state, direction)
+  let tries = 0
+  while (index !== null && tries < LAST_TRY) {
+    try {
+      await navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
+      return true
+    } catch (error) {
+      console.warn('[Paginator] the turn could not enter the next chapter:', error)
+      const next = indexBeyond(state, direction)
+      tries = next === index ? tries + 1 : 0
+      index = next
+    }
+  }
+  return false
 }
 
 function preparedNeighbour(state: PaginatorState, index: number): Neighbour | undefined {

@@ -11,7 +11,7 @@ import { prepareStyles } from './styles'
 export type Direction = 1 | -1
 
 /** After so many failures a chapter counts as missing until the reader asks for it. */
-const LAST_TRY = 2
+export const LAST_TRY = 2
 
 /** The next section in the reading order, passing over those that cannot be shown. */
 export function adjacentIndex(
@@ -27,6 +27,12 @@ export function adjacentIndex(
     const isMissing = (state.failures.get(index) ?? 0) >= LAST_TRY
     if (section.linear !== 'no' && !isMissing && !state.empty.has(index)) return index
   }
+}
+
+/** The section after the edge. The other chapters of a scrolled strip are on screen by then. */
+export function indexBeyond(state: PaginatorState, direction: Direction): number | null {
+  const last = isScrolled(state) ? side(state, direction).at(-1) : undefined
+  return adjacentIndex(state, direction, last?.index)
 }
 
 export function countFailure(state: PaginatorState, index: number): void {

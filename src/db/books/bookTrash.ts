@@ -50,9 +50,6 @@ export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void
 /** Deletes a book with everything that belongs to it; cards made from its words stay. */
 export async function purgeBook(id: number): Promise<void> {
   dropBookCaches(id)
-  // These two can be made again or are not used any more, so they may fail.
-  await db.bookAnalysis.delete(id).catch(() => {})
-  await db.pageCache.delete(String(id)).catch(() => {})
   const keyedByBook = [db.books, db.bookShelf, db.epubProgress, db.bookReadingPlan]
   const ofBook = [
     db.epubHighlights,
@@ -69,6 +66,9 @@ export async function purgeBook(id: number): Promise<void> {
     await Promise.all(ofBook.map((table) => table.where('bookId').equals(id).delete()))
     await deleteStagedWords(await db.stagedWords.where('bookId').equals(id).primaryKeys())
   })
+  // Mere caches, so these may fail. They go last, since an analysis can be stored until the book is gone.
+  await db.bookAnalysis.delete(id).catch(() => {})
+  await db.pageCache.delete(String(id)).catch(() => {})
 }
 
 export { purgeBook as deleteBook }

@@ -38,6 +38,7 @@ const profile = {
 beforeEach(async () => {
   extract.mockReset().mockResolvedValue(profile)
   await Promise.all(db.tables.map((table) => table.clear()))
+  await db.books.put(book)
 })
 
 test.each([

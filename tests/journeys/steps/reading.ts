@@ -92,7 +92,7 @@ export async function turnPage(page: Page): Promise<void> {
   await expect.poll(async () => (await visibleLabels(page))[0]).not.toBe(before)
 }
 
-/** Returns when the app has heard of the new place. */
+/** Returns when the turn has ended and the app has heard of the new place. */
 export async function pressTurnKey(page: Page, key: string): Promise<void> {
   await page.evaluate(() => {
     const { dataset } = document.body
@@ -101,8 +101,28 @@ export async function pressTurnKey(page: Page, key: string): Promise<void> {
       if (data.type === 'onRelocated' && data.data.origin === 'user') dataset.turned = ''
     })
   })
-  await page.keyboard.press(key)
+  await finishTurn(page, () => page.keyboard.press(key))
   await expect(page.locator('body[data-turned]')).toBeAttached()
+}
+
+/**
+ * Starts a page turn and returns at its end. Until then the engine drops other turns and jumps, and at
+ * a chapter's edge that is later than the new page shows.
+ */
+export async function finishTurn(page: Page, startTurn: () => Promise<void>): Promise<void> {
+  const turn = await page.evaluateHandle(() => {
+    const frame = document.querySelector<HTMLIFrameElement>('.reader-engine iframe')!
+    const view = (frame.contentWindow as ReaderWindow).reader!.view!
+    const original = { prev: view.prev, next: view.next }
+    const ended = new Promise<void>((resolve) => {
+      for (const name of ['prev', 'next'] as const) {
+        view[name] = (distance) => Object.assign(view, original)[name](distance).finally(resolve)
+      }
+    })
+    return { ended }
+  })
+  await startTurn()
+  await turn.evaluate(({ ended }) => ended)
 }
 
 /** Where a word stands on the screen, in the paragraph with this label. */

@@ -101,8 +101,11 @@ test('a full pull at the edge of a chapter jumps, a short one springs back', asy
   expect(paginator.page).toBe(page)
 })
 
-test('a damaged next chapter lets the page spring back', async () => {
-  const book = openBook([prose('a', 1), { body: '', broken: true }], {
+test.each([
+  ['gets past a damaged chapter', [prose('c', 1)], 2],
+  ['springs back before a damaged last chapter', [], 0],
+])('a full pull %s', async (_, rest, index) => {
+  const book = openBook([prose('a', 1), { body: '', broken: true }, ...rest], {
     width: WIDTH,
     attributes: cardMode,
   })
@@ -112,8 +115,8 @@ test('a damaged next chapter lets the page spring back', async () => {
   await finger.drag([370, 300], [20, 300])
   await finger.up()
   await idle(book)
-  const container = paginator.shadowRoot!.getElementById('container')!
-  expect([reports.at(-1)!.index, paginator.page, container.style.transform]).toEqual([0, 1, ''])
+  const { style } = paginator.shadowRoot!.getElementById('container')!
+  expect([reports.at(-1)!.index, paginator.page, style.transform]).toEqual([index, 1, ''])
 })
 
 test('the card of a wide page carries both columns', async () => {

@@ -111,6 +111,15 @@ test('presses during a turn are dropped and every turn ends on a page', async ()
   expect(paginator.atEnd).toBe(true)
 })
 
+test.each(writings)('one turn gets past a damaged chapter, %s', async (_, look) => {
+  const book = openBook(
+    [false, true, false].map((broken) => ({ ...look, body: '<p>Text</p>', broken })),
+  )
+  await book.paginator.goTo({ index: 0 })
+  await book.paginator.next()
+  expect(book.reports.at(-1)!.index).toBe(2)
+})
+
 test.each(ways)('a damaged chapter is no wall, %s', async (_, look, flow) => {
   const chapters = ['a', 'b', 'c'].map((name) => ({ ...look, body: prose(name, 2) }))
   const book = openBook([chapters[0]!, { ...chapters[1]!, broken: true }, chapters[2]!], {

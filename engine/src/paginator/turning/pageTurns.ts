@@ -12,8 +12,8 @@ import {
   WALL_TOL,
   writePosition,
 } from '../flow'
-import { navigate } from '../navigation'
-import { adjacentIndex, type Direction, side } from '../neighbours'
+import { navigateOnward } from '../navigation'
+import { adjacentIndex, type Direction, indexBeyond, side } from '../neighbours'
 import { align, moveTo, moveToPage } from '../place/moves'
 import type { PaginatorState } from '../state'
 
@@ -56,24 +56,8 @@ export async function turnPage(
 export async function enterAdjacent(state: PaginatorState, direction: Direction): Promise<void> {
   // A swipe or the wheel must not cancel the load of the book's first chapter.
   if (!state.view && state.arriving) return
-  for (let index = indexBeyond(state, direction); index !== null; ) {
-    try {
-      await navigate(state, { index, anchor: direction > 0 ? 0 : 1 })
-      return
-    } catch (error) {
-      console.warn('[Paginator] the turn could not enter the next chapter:', error)
-      // The same turn goes on once the reading order passes over that chapter.
-      const next = indexBeyond(state, direction)
-      index = next === index ? null : next
-    }
-  }
-  if (!isScrolled(state)) leaveBlankPage(state)
-}
-
-/** The section after the edge. The other chapters of a scrolled strip are on screen by then. */
-function indexBeyond(state: PaginatorState, direction: Direction): number | null {
-  const last = isScrolled(state) ? side(state, direction).at(-1) : undefined
-  return adjacentIndex(state, direction, last?.index)
+  const hasEntered = await navigateOnward(state, direction)
+  if (!hasEntered && !isScrolled(state)) leaveBlankPage(state)
 }
 
 /**
