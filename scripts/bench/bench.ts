@@ -12,6 +12,17 @@ export interface Bench {
   ours: () => unknown
   bare: () => unknown
   teardown?: () => Promise<void>
+  /** Watches `ours`; its worst reading becomes a second row. */
+  gauge?: Gauge
+}
+
+/** A figure other than the duration, which has to stay under a limit. */
+export interface Gauge {
+  name: string
+  unit: string
+  limit: () => number
+  /** The returned function stops watching and returns the reading. */
+  start: () => () => number
 }
 
 export interface BenchResult {

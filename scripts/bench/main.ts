@@ -11,7 +11,10 @@ const LONGEST_BENCH_MS = 5 * 60_000
 /** Runs the benches whose names contain the given words (all without any) and prints one table. */
 const wanted = process.argv.slice(2)
 const isWanted = (name: string) => wanted.every((word) => name.includes(word))
-const browser = await chromium.launch({ executablePath: findChromium() })
+const browser = await chromium.launch({
+  executablePath: findChromium(),
+  args: ['--enable-precise-memory-info', '--js-flags=--expose-gc'],
+})
 try {
   const results = [
     ...(await measureSite(browser, isWanted)),
@@ -24,6 +27,8 @@ try {
 }
 
 async function measureModules(browser: Browser): Promise<BenchResult[]> {
+  // Users get React's production build; the other one renders several times slower.
+  process.env.NODE_ENV = 'production'
   const site = await createServer({
     logLevel: 'error',
     server: { port: 0, hmr: false },
@@ -40,11 +45,13 @@ async function measureModules(browser: Browser): Promise<BenchResult[]> {
     const results: BenchResult[] = []
     for (const name of names.filter(isWanted)) {
       const from = Date.now()
-      const result = await page.evaluate((bench) => window.runBench(bench), name)
-      results.push(result)
+      const measured = await page.evaluate((bench) => window.runBench(bench), name)
+      results.push(...measured)
       // Some take minutes, and a later failure must not lose what was measured.
       const seconds = Math.round((Date.now() - from) / 1000)
-      console.log(`${name}: ${Object.values(row(result)).join(', ')} (took ${seconds} s)`)
+      for (const result of measured) {
+        console.log(`${result.name}: ${Object.values(row(result)).join(', ')} (took ${seconds} s)`)
+      }
     }
     return results
   } finally {

@@ -5,7 +5,7 @@ const WARM_UP_ROUNDS = 2
 declare global {
   interface Window {
     benchNames: () => Promise<string[]>
-    runBench: (name: string) => Promise<BenchResult>
+    runBench: (name: string) => Promise<BenchResult[]>
   }
 }
 
@@ -17,12 +17,16 @@ window.benchNames = async () => [...(await benches).keys()]
 /** Both sides take turns, so that a busy moment of the machine spoils neither alone. */
 window.runBench = async (name) => {
   const bench = (await benches).get(name)!
+  const { gauge } = bench
+  const readings: number[] = []
   const ours: number[] = []
   const bare: number[] = []
   await bench.setup?.()
   try {
     for (let round = -(bench.warmUps ?? WARM_UP_ROUNDS); round < (bench.rounds ?? 15); round++) {
+      const readGauge = gauge?.start()
       const mine = await time(bench.ours)
+      if (readGauge) readings.push(readGauge())
       const platform = await time(bench.bare)
       if (round < 0) continue
       ours.push(mine)
@@ -31,7 +35,10 @@ window.runBench = async (name) => {
   } finally {
     await bench.teardown?.()
   }
-  return { name, ours: median(ours), bare: median(bare) }
+  const duration = { name, ours: median(ours), bare: median(bare) }
+  if (!gauge) return [duration]
+  const worst = { ours: Math.max(...readings), bare: gauge.limit(), unit: gauge.unit }
+  return [duration, { name: `${name}; ${gauge.name}`, ...worst }]
 }
 
 async function loadBenches(): Promise<Map<string, Bench>> {

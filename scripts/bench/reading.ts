@@ -12,12 +12,11 @@ import {
 } from '../../tests/journeys/steps/reading'
 import { buildSite, ROOT } from '../prepare.mjs'
 import { type BenchResult, median } from './bench'
+import { LONG_TASK_MS } from './gauges'
 import { serveSite } from './site'
 
 const ROUNDS = 7
 const FRAME_MS = 1000 / 60
-/** What the browser calls a long task. */
-const LONG_TASK_MS = 50
 const TURN_MS = 350
 
 const MEASUREMENTS: Record<string, (page: Page) => Promise<Omit<BenchResult, 'name'>>> = {

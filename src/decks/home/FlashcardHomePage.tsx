@@ -36,7 +36,9 @@ export function FlashcardHomePage() {
   const [panelReady, setPanelReady] = useState(false)
   const [skeletonShown, setSkeletonShown] = useState(false)
   const showContent = useShowContent(decks.statsReady && cover.settled && panelReady, inView)
-  useIdleTask({ enabled: decks.ready && inView, delayMs: WARM_UP_DELAY_MS, run: warmUpStatistics })
+  const warmUpDue = useDelayedFlag(decks.ready && inView, WARM_UP_DELAY_MS)
+  // It reads every card, which would double the wait for a panel that is still reading a long log.
+  useIdleTask({ enabled: warmUpDue && panelReady, delayMs: 0, run: warmUpStatistics })
 
   const rootRef = useRef<HTMLDivElement>(null)
   const scrollRef = useRef<HTMLElement>(null)

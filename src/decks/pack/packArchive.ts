@@ -19,9 +19,8 @@ export async function openPackArchive(file: Blob): Promise<PackArchive> {
 }
 
 async function readEntry(zip: ZipLoader, name: string) {
-  const entry = await zip.loadBlob(name)
-  if (!entry) return null
-  const bytes = new Uint8Array(await entry.arrayBuffer())
+  const bytes = await zip.loadBytes(name)
+  if (!bytes) return null
   return zstdDecompress(bytes) ?? bytes
 }
 

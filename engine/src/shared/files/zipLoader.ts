@@ -16,6 +16,8 @@ export interface BookFiles {
 export interface ZipLoader extends BookFiles {
   /** In the order of the archive. */
   entries: { filename: string; uncompressedSize: number }[]
+  /** Spares the detour through a blob, which costs a message to another process. */
+  loadBytes(name: string): Promise<Uint8Array<ArrayBuffer>> | undefined
 }
 
 /** A few kilobytes can inflate to any size; no picture or film of a book needs more. */
@@ -35,15 +37,18 @@ export async function makeZipLoader(archive: Blob): Promise<ZipLoader> {
   return {
     entries,
     loadText: (name) =>
-      load(name, LARGEST_TEXT, async (content) =>
-        decodeText(content instanceof Blob ? new Uint8Array(await content.arrayBuffer()) : content),
-      ),
+      load(name, LARGEST_TEXT, async (content) => decodeText(await toBytes(content))),
+    loadBytes: (name) => load(name, LARGEST_ENTRY, toBytes),
     loadBlob: (name, type) => load(name, LARGEST_ENTRY, (content) => new Blob([content], { type })),
     getSize: (name) => byName.get(name)?.uncompressedSize ?? 0,
   }
 }
 
 type Content = Blob | Uint8Array<ArrayBuffer>
+
+async function toBytes(content: Content): Promise<Uint8Array<ArrayBuffer>> {
+  return content instanceof Blob ? new Uint8Array(await content.arrayBuffer()) : content
+}
 
 async function readDirectory(archive: Blob, read: ReadBytes): Promise<FileEntry[]> {
   class ArchiveReader extends Reader<Blob> {

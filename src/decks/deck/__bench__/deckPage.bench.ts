@@ -2,6 +2,7 @@ import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { MemoryRouter, Route, Routes } from 'react-router-dom'
 import type { Bench } from '../../../../scripts/bench/bench'
+import { longestTask } from '../../../../scripts/bench/gauges'
 import { fillHistory } from '../../__bench__/history'
 import { DeckPage } from '../DeckPage'
 import '../../../ui/look/index.css'
@@ -28,6 +29,7 @@ async function fling(scroller: HTMLElement): Promise<void> {
 export const deckScrolling: Bench = {
   name: 'deck page: flinging through a book of 2,500 cards',
   rounds: 2,
+  gauge: longestTask,
   async setup() {
     await fillHistory()
     const host = document.createElement('div')

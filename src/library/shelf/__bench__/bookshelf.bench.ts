@@ -1,6 +1,7 @@
 import { createElement } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import type { Bench } from '../../../../scripts/bench/bench'
+import { longestTask } from '../../../../scripts/bench/gauges'
 import { DailyArticleProvider } from '../../../ai/shorts/DailyArticleProvider'
 import { bareTransaction } from '../../../db/__bench__/bareTransaction'
 import { db } from '../../../db/database'
@@ -88,6 +89,7 @@ export const firstPaint: Bench = {
 export const scrolling: Bench = {
   name: 'shelf: 60 frames of fast scrolling, against 60 idle ones',
   rounds: 3,
+  gauge: longestTask,
   setup: () => setup().then(showShelf),
   async ours() {
     for (let frame = 0; frame < 60; frame++) {

@@ -1,4 +1,5 @@
 import type { Bench } from '../../../../scripts/bench/bench'
+import { memoryGrowth } from '../../../../scripts/bench/gauges'
 import { fillDatabase, YEARS_OF_STUDY } from '../../../../tests/fixtures/database'
 import { bareTransaction } from '../../../db/__bench__/bareTransaction'
 import { db } from '../../../db/database'
@@ -14,6 +15,8 @@ const SIZE = '50,000 cards, 200,000 reviews, 200 MB of files'
 
 let backup: Blob
 let entries: Map<string, Blob>
+
+const gauge = memoryGrowth('twice the archive', () => 2 * backup.size)
 
 const clearDatabase = async () => void (await Promise.all(db.tables.map((table) => table.clear())))
 
@@ -62,6 +65,7 @@ export const backupExport: Bench = {
   name: `backup export: ${SIZE}`,
   rounds: 1,
   warmUps: 0,
+  gauge,
   async setup() {
     await fillAndExport()
     entries = await unzipBackup()
@@ -79,6 +83,7 @@ export const backupRestore: Bench = {
   name: `backup restore: ${SIZE}`,
   rounds: 1,
   warmUps: 0,
+  gauge,
   setup: fillAndExport,
   async ours() {
     await clearDatabase()
