@@ -1,9 +1,14 @@
 import { defineConfig } from '@playwright/test'
 import { findChromium } from './scripts/chromium.mjs'
 
-// Every worker process reads this file again, so the port is chosen once and kept in the environment.
-process.env.JOURNEY_PORT ??= String(20_000 + Math.floor(Math.random() * 20_000))
+// Every worker process reads this file again, so what is chosen here is kept in the environment.
+// The port lies below those that the system hands out to outgoing connections.
+process.env.JOURNEY_PORT ??= String(20_000 + Math.floor(Math.random() * 10_000))
 const port = process.env.JOURNEY_PORT
+// The zone in which it is noon now, so that no journey meets midnight unless it moves the clock.
+const hoursPastNoon = new Date().getUTCHours() - 12
+process.env.JOURNEY_ZONE ??= `Etc/GMT${hoursPastNoon < 0 ? '' : '+'}${hoursPastNoon}`
+process.env.TZ = process.env.JOURNEY_ZONE
 
 /** Whole journeys through the built site, served together with the stand-in server. */
 export default defineConfig({
@@ -12,14 +17,17 @@ export default defineConfig({
   outputDir: '.cache/journeys',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
-  // A busy machine may need more than the usual five seconds to draw a page.
-  expect: { timeout: 15_000 },
+  // The limits only end a journey that hangs: a busy machine takes many times as long as a quiet one.
+  timeout: 240_000,
+  expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),
   use: {
     baseURL: `http://localhost:${port}`,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
+    timezoneId: process.env.JOURNEY_ZONE,
+    // As long as the app itself waits for the dictionary.
+    actionTimeout: 60_000,
     // Recording a trace doubles a journey's cost; ask for one with `--trace on`.
     screenshot: 'only-on-failure',
     launchOptions: { executablePath: findChromium() },

@@ -16,8 +16,7 @@ import {
   turnPage,
   visibleLabels,
 } from './steps/reading'
-
-test.slow()
+import { closeApp } from './steps/start'
 
 const dialog = (page: Page) => page.getByRole('dialog')
 
@@ -49,6 +48,8 @@ test('everything moves to an empty profile, and the book opens at its place', as
   await turnPage(page)
   const [place] = await visibleLabels(page)
   await leaveBook(page)
+  // The words that were read are stored once the dictionary is there, which may be after the export.
+  await closeApp(page)
   const [book] = await readRecords<Book>(page, 'books')
   const filled = everyTable(book!.id)
   const { epubProgress: _, ...records } = filled

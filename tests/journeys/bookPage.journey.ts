@@ -1,8 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
+import type { BookReadingPlan } from '../../src/db/records'
 import { buildEpub } from '../fixtures/epub'
 import { readRecords } from '../fixtures/storedRecords'
 import { type BookFile, chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
 import { button } from './steps/locators'
+import { bookIsShown, leaveBook, pressTurnKey } from './steps/reading'
 
 const SENTENCE = 'The old ferry crossed the quiet river before every morning. '
 const EPUB = {
@@ -24,8 +26,6 @@ async function openBookPage(page: Page, file: BookFile): Promise<void> {
   await page.getByRole('heading', { name: '词频构成' }).waitFor()
 }
 
-test.slow()
-
 test('a plan is made and follows the reading', async ({ page }) => {
   await openBookPage(page, EPUB)
   await button(page, '分段阅读').click()
@@ -39,13 +39,12 @@ test('a plan is made and follows the reading', async ({ page }) => {
   await expect(button(page, '分段阅读')).toContainText('第 1 天 / 共 14 天')
 
   await button(page, '开始阅读').click()
-  await page.locator('.reader-veil[data-lowered]').waitFor({ state: 'attached' })
-  await expect(async () => {
-    await page.keyboard.press('ArrowRight')
-    const [plan] = await readRecords<{ lastWord: number }>(page, 'bookReadingPlan')
-    expect(plan?.lastWord).toBeGreaterThan(300)
-  }).toPass({ intervals: [1500] })
-  await page.goto('/#/book/1')
+  await bookIsShown(page)
+  for (let turn = 0; turn < 3; turn++) await pressTurnKey(page, 'ArrowRight')
+  await expect
+    .poll(async () => (await readRecords<BookReadingPlan>(page, 'bookReadingPlan'))[0]?.lastWord)
+    .toBeGreaterThan(300)
+  await leaveBook(page)
   await expect(button(page, '分段阅读')).toContainText(/第 ([3-9]|1\d) 天/)
   await expect(page.getByText('阅读进度')).toBeVisible()
 })

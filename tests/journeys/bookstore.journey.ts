@@ -2,7 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { readRecords } from '../fixtures/storedRecords'
 import { shelfTile, trashBook } from './steps/bookshelf'
 import { downloadBook, setVocabularySize, waitForCatalog } from './steps/bookstore'
-import { button } from './steps/locators'
+import { button, heading } from './steps/locators'
 import { visibleText } from './steps/reading'
 
 const rows = (page: Page) => page.locator('.store-row')
@@ -114,6 +114,7 @@ test('a trashed book comes back by a download, but not by a broken one', async (
 test('a download that ends after its screen was left only shelves the book', async ({ page }) => {
   await page.route('**/book.epub', async (route) => {
     await page.goto('/#/bookshelf')
+    await expect(heading(page, '书架')).toBeVisible()
     await route.continue()
   })
   await page.goto('/#/bookstore/lost-property')

@@ -1,11 +1,12 @@
 import { expect, type Page, test } from '@playwright/test'
 import { buildSummaryHtml } from '../../src/db/cards/cardSummary'
-import { type Card, SEC_PER_DAY, type SettingEntry } from '../../src/db/records'
+import { type Card, SEC_PER_DAY } from '../../src/db/records'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { makeSavedWord } from '../fixtures/savedWord'
-import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { readRecords, readSetting, type StoredRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
+import { openWithRecords } from './steps/start'
 
 const book = (id: number, name: string) => ({
   id,
@@ -22,16 +23,10 @@ function wordCard(id: number, word: string): Card {
 }
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
-const settingOf = async (page: Page, key: string) =>
-  (await readRecords<SettingEntry>(page, 'settings')).find((entry) => entry.key === key)?.value
 
 async function openWith(page: Page, path: string, tables: StoredRecords) {
   await becomePhone(page)
-  await page.goto('/#/deck/1')
-  await page.getByText('牌组不存在').waitFor()
-  await putRecords(page, { decks: [book(1, 'Emma')], ...tables })
-  await page.goto(`/#${path}`)
-  await page.reload()
+  await openWithRecords(page, path, { decks: [book(1, 'Emma')], ...tables })
 }
 
 test('a card gets other senses, a link and a note; back closes one thing at a time', async ({
@@ -139,7 +134,7 @@ test('books are ordered by dragging, and sections from the keyboard', async ({ p
     await expect(page.getByRole('listitem').first()).toContainText('C', { timeout: 300 })
   }).toPass()
   await page.mouse.up()
-  await expect.poll(() => settingOf(page, 'new_card_deck_order')).toBe('[9,3,7]')
+  await expect.poll(() => readSetting(page, 'new_card_deck_order')).toBe('[9,3,7]')
 
   await page.goto('/#/settings/card-back-sections')
   await button(page, '用法').click()
@@ -148,12 +143,12 @@ test('books are ordered by dragging, and sections from the keyboard', async ({ p
   for (const key of [...cancelled, 'Space', 'ArrowDown', 'ArrowDown', 'Space'])
     await page.keyboard.press(key)
   await expect
-    .poll(() => settingOf(page, 'card_back_section_order'))
+    .poll(() => readSetting(page, 'card_back_section_order'))
     .toBe('["context","usage","definitions","links","notes"]')
   await button(page, '恢复默认').click()
-  expect(await settingOf(page, 'card_back_section_hidden')).toBe('["usage"]')
+  expect(await readSetting(page, 'card_back_section_hidden')).toBe('["usage"]')
   await button(page, '确认恢复默认').click()
-  await expect.poll(() => settingOf(page, 'card_back_section_hidden')).toBe('[]')
+  await expect.poll(() => readSetting(page, 'card_back_section_hidden')).toBe('[]')
 })
 
 test('a link of an own type shows with its note at both ends, and goes with its type', async ({
@@ -183,6 +178,7 @@ test('a link of an own type shows with its note at both ends, and goes with its 
   await button(page, 'Dash it all.').click()
   await button(page, 'dash').click()
   await button(page, '编辑注释').click()
+  await expect(page.getByRole('textbox', { name: '关联注释' })).toBeFocused()
   await page.keyboard.type('更急')
   await button(page, '确认').click()
   await page.getByRole('textbox', { name: '笔记' }).fill('我的笔记')

@@ -4,12 +4,6 @@ import { smallDictionary } from '../fixtures/dictionary'
 
 const DICTIONARY = '**/dictionaries/dict.sqlite'
 
-// Each journey opens the dictionary several times, and the real one has 29 MB.
-test.slow()
-
-/** As long as the app itself waits for the dictionary. */
-const OPENING_MS = 60_000
-
 async function lookUp(page: Page, word: string) {
   await page.getByRole('textbox').fill(word)
   await page.getByRole('textbox').press('Enter')
@@ -17,7 +11,7 @@ async function lookUp(page: Page, word: string) {
 
 async function expectEntry(page: Page, word: string, gloss: string) {
   await lookUp(page, word)
-  await expect(page.getByRole('article')).toContainText(gloss, { timeout: OPENING_MS })
+  await expect(page.getByRole('article')).toContainText(gloss)
 }
 
 /** Serves a small dictionary with one more word, or the start of it; returns the downloads so far. */
@@ -96,7 +90,7 @@ test('a cut-off download can be retried and never replaces the stored dictionary
   await serveDictionary(context, 'first', { cutOff: true })
   await page.goto('/#/dictionary')
   await lookUp(page, 'first')
-  await expect(page.getByText('词典加载失败，请重试')).toBeVisible({ timeout: OPENING_MS })
+  await expect(page.getByText('词典加载失败，请重试')).toBeVisible()
   const downloads = await serveDictionary(context, 'first')
   await page.getByRole('button', { name: '重试' }).click()
   await expect(page.getByRole('article')).toContainText('新词')

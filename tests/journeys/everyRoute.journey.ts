@@ -14,6 +14,7 @@ import { button } from './steps/locators'
 import { signIn } from './steps/lookup'
 import { BOOK_TITLE, bookBytes, bookIsShown, showControls } from './steps/reading'
 import { ROUTE_VISITS, type RouteVisit } from './steps/routeVisits'
+import { closeApp } from './steps/start'
 
 /** Everything the stand-in answers that does not ship inside the app. */
 const SERVER_PATHS = /^\/(api\/|v1\/|bookstore\/|[\w-]+\.json$)/
@@ -26,8 +27,8 @@ const test = base.extend({
   },
 })
 
-test.use({ reducedMotion: 'reduce', actionTimeout: 30_000 })
-test.describe.configure({ timeout: 480_000 })
+test.use({ reducedMotion: 'reduce' })
+test.describe.configure({ timeout: 900_000 })
 test.beforeAll(({ request }) => waitForCatalog(request))
 
 test('the list of visits has every route of the app', () => {
@@ -147,7 +148,7 @@ async function switchTheme(page: Page, colorScheme: 'light' | 'dark'): Promise<v
 }
 
 async function startWithSystemTheme(page: Page): Promise<void> {
-  await page.goto('/theme.js')
+  await closeApp(page)
   await page.evaluate(() => localStorage.setItem('vesk_theme', 'system'))
   await page.goto('/#/settings/account?mode=login&expand=1')
 }

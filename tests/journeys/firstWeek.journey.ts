@@ -46,8 +46,7 @@ test('a learner gets through the first week and takes it all to another browser'
   page,
   browser,
 }) => {
-  test.setTimeout(10 * 60_000)
-  page.setDefaultTimeout(30_000)
+  test.setTimeout(900_000)
   const uncaught: Error[] = []
   page.on('pageerror', (error) => uncaught.push(error))
   await page.clock.install({ time: MONDAY })
@@ -221,20 +220,24 @@ test('a learner gets through the first week and takes it all to another browser'
     await chooseInDeckMenu(page, 'Birds', '切换学习')
     await button(page, '返回').click()
     await expect(button(page, '开始学习 · 复习 5 张')).toBeVisible()
-    const home = await page.getByRole('main').innerText()
     await openDataPage(page)
-    return { home, file: await exportBackup(page) }
+    const file = await exportBackup(page)
+    await returnHome(page)
+    return file
   })
 
   await test.step('restore it in a fresh profile and go on', async () => {
     const other = await openFreshProfile(browser, await page.evaluate(() => Date.now()))
     other.on('pageerror', (error) => uncaught.push(error))
     await openDataPage(other)
-    await pickBackup(other, backup.file)
+    await pickBackup(other, backup)
     await confirmRestore(other)
-    await button(other, '返回').click()
-    await button(other, '闪卡').click()
-    await expect(other.getByRole('main')).toHaveText(backup.home, { useInnerText: true })
+    await returnHome(other)
+    // Both homes fill in their figures one by one.
+    const homeText = (of: Page) => of.getByRole('main').innerText()
+    await expect(async () => expect(await homeText(other)).toBe(await homeText(page))).toPass({
+      timeout: 30_000,
+    })
     await continueReading(other)
     await expect.poll(() => visibleText(other)).toBe(place)
     await leaveBook(other)
@@ -289,9 +292,14 @@ async function openDataPage(page: Page): Promise<void> {
   await button(page, /^数据与备份/).click()
 }
 
+async function returnHome(page: Page): Promise<void> {
+  await button(page, '返回').click()
+  await button(page, '闪卡').click()
+  await expect(button(page, '开始学习 · 复习 5 张')).toBeVisible()
+}
+
 async function openFreshProfile(browser: Browser, time: number): Promise<Page> {
   const page = await (await browser.newContext()).newPage()
-  page.setDefaultTimeout(30_000)
   await page.clock.install({ time })
   await page.goto('/')
   return page

@@ -4,9 +4,10 @@ import { type Card, CardType, type Deck, SEC_PER_DAY } from '../../src/db/record
 import { addDays, dateKey } from '../../src/utils/time/days'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
-import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { readRecords, type StoredRecords } from '../fixtures/storedRecords'
 import { chooseInDeckMenu } from './steps/decks'
 import { button } from './steps/locators'
+import { openWithRecords } from './steps/start'
 
 const NOW = new Date('2024-05-10T09:00').getTime()
 const day = (offset: number) => addDays(NOW, offset)
@@ -65,23 +66,19 @@ const HISTORY: StoredRecords = {
 
 async function openWith(page: Page, tables: StoredRecords, path = '/') {
   await page.clock.install({ time: NOW })
-  await page.goto('/')
-  await page.getByText('尚未开始打卡').waitFor()
-  await putRecords(page, tables)
-  await page.goto(`/#${path}`)
-  await page.reload()
+  await openWithRecords(page, path, tables)
 }
 
 test('an empty app leads from the home to a first wordbook', async ({ page }) => {
   await page.goto('/')
-  // The first visit makes the database, however long a busy machine takes for it.
-  await page.getByText('尚未开始打卡').waitFor()
+  await expect(page.getByText('尚未开始打卡')).toBeVisible()
   await expect(page.getByText('测一测你的词汇量')).toBeVisible()
   await button(page, '去选择牌组').click()
   await expect(button(page, '添加书籍，开始阅读')).toBeVisible()
 
   await button(page, /^我的词书/).click()
   await button(page, '新建词书').click()
+  await expect(page.getByLabel('词书名称')).toBeFocused()
   await page.keyboard.type(' CET-6 ')
   await page.keyboard.press('Enter')
   await expect(page.getByText('已创建「CET-6」')).toBeVisible()
@@ -117,6 +114,7 @@ test('decks are expanded, renamed and deleted', async ({ page }) => {
 
   await button(page, /^我的词书/).click()
   await chooseInDeckMenu(page, 'GRE', '重命名')
+  await expect(page.getByLabel('词书名称')).toBeFocused()
   await page.keyboard.type('TOEFL')
   await button(page, '保存').click()
   await expect(page.getByText('已存在同名词书，换个名字试试')).toBeVisible()

@@ -3,7 +3,6 @@ import { readRecords } from '../fixtures/storedRecords'
 import { bookIsShown, leaveBook, visibleText } from './steps/reading'
 
 test('an article opens in the reader, and again without a connection', async ({ page }) => {
-  test.slow()
   const article = page.getByRole('button', { name: /^Why the Sea Comes In Twice/ })
   const goOffline = () => page.route(/\/v1\/journal/, (route) => route.abort())
   await goOffline()

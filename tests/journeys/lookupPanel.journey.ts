@@ -8,9 +8,6 @@ import { lookUp, lookupPanel, openParagraphs, signIn } from './steps/lookup'
 const SENTENCE =
   'Father gave some advice that I have been turning over in my mind ever since the river froze.'
 
-// Each of these installs the dictionary and opens a book, most of them more than once.
-test.slow()
-
 test('after signing in, a word is explained once and its sentence is analysed', async ({
   page,
 }) => {

@@ -15,10 +15,7 @@ async function chooseAndSignIn(page: Page, name: string, bytes: Uint8Array): Pro
   await page.goto('/#/bookshelf')
 }
 
-test.beforeEach(async ({ page }) => {
-  test.slow()
-  await page.goto('/#/bookshelf')
-})
+test.beforeEach(({ page }) => page.goto('/#/bookshelf').then(() => {}))
 
 test('a PDF of text and scans waits for the sign-in and becomes a book', async ({ page }) => {
   const pdf = buildPdf([['The ferry left at seven.'], await scanOf(['The keeper lit the lamp.'])])
@@ -37,6 +34,7 @@ test('a job can be cancelled, and a broken file says so', async ({ page }) => {
   await button(page, '开始识别').click()
   await chooseFile(page, '导入书籍', { name: 'Broken.pdf', bytes: '%PDF-1.4' })
   await button(page, '查看后台导入任务').click()
+  await expect(page.locator('.ocr-task').first()).toContainText('PDF 无法识别')
   await button(page, '取消').click()
   await expect(page.locator('.ocr-task')).toContainText([
     'PDF 无法识别（可能加密或损坏）',

@@ -1,6 +1,9 @@
 import { expect, type Page, test } from '@playwright/test'
+import { DAY_MS } from '../../src/utils/time/days'
 import { becomePhone, pressBack } from '../fixtures/phone'
+import { readSetting } from '../fixtures/storedRecords'
 import { heading } from './steps/locators'
+import { done } from './steps/study'
 
 const FEED = {
   versionCode: 100,
@@ -30,6 +33,7 @@ test('a newer build is offered once, outside of studying', async ({ page }) => {
   await page.evaluate(() => {
     location.hash = '#/study'
   })
+  await expect(done(page)).toBeVisible()
   await page.waitForTimeout(4500)
   await expect(sheet(page)).toBeHidden()
   await pressBack(page)
@@ -39,18 +43,22 @@ test('a newer build is offered once, outside of studying', async ({ page }) => {
   await expect(heading(page, '关于')).toBeVisible()
   await pressBack(page)
   await expect(heading(page, 'Vantrel')).toBeVisible()
+  await expect.poll(() => readSetting(page, 'update_prompted_version_code')).toBe('100')
 
   await page.reload()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
   await page.waitForTimeout(4500)
   await expect(sheet(page)).toBeHidden()
 })
 
 test('a build that is too old shows nothing but the way to a newer one', async ({ page }) => {
+  // The gate lets the app in when the feed takes more than three seconds.
+  await page.clock.pauseAt(Date.now() + DAY_MS)
   await startPhone(page, { feed: { minSupportedVersionCode: 95 } })
   await expect(page.getByRole('alertdialog', { name: '版本过旧，需要更新' })).toBeVisible()
   expect(await page.locator('[data-tab-page]').count()).toBe(0)
   await page.getByRole('button', { name: '退出应用' }).click()
-  expect(await page.evaluate(() => window.phone.calls)).toContain('App.exitApp')
+  await expect.poll(() => page.evaluate(() => window.phone.calls)).toContain('App.exitApp')
 })
 
 test('a beta build greets its user before it offers anything', async ({ page }) => {
@@ -61,6 +69,7 @@ test('a beta build greets its user before it offers anything', async ({ page }) 
   await expect(sheet(page)).toBeHidden()
   await page.getByRole('button', { name: '我知道了' }).click()
   await expect(welcome).toBeHidden()
+  await expect.poll(() => readSetting(page, 'beta_welcome_shown')).toBe('1')
 
   await page.reload()
   await expect(sheet(page)).toBeVisible()

@@ -17,8 +17,6 @@ import {
   wordBox,
 } from './steps/reading'
 
-test.slow()
-
 const PAGES = { epub_reading_mode: 'paginated' }
 
 const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词' })
@@ -247,8 +245,8 @@ test('on a phone the back button closes one thing after another, and the bars co
   const calls = () => page.evaluate(() => window.phone.calls)
   await becomePhone(page, { 'Preferences.get': { value: null } })
   await startReading(page, 'epub', { ...PAGES, reader_fullscreen: 'true', epub_brightness: '40' })
-  expect(await calls()).toContain('Fullscreen.setReaderBars {"statusBarHidden":true}')
-  expect(await calls()).toContain('Brightness.setBrightness {"brightness":40}')
+  await expect.poll(calls).toContain('Fullscreen.setReaderBars {"statusBarHidden":true}')
+  await expect.poll(calls).toContain('Brightness.setBrightness {"brightness":40}')
 
   await clickWord(page, 'P1x01', 'keeper')
   await expect(lookupPanel(page)).toBeVisible()

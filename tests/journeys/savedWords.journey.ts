@@ -7,8 +7,7 @@ import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedR
 import { button, heading } from './steps/locators'
 import { lookUp, openParagraphs } from './steps/lookup'
 import { bookIsShown, leaveBook } from './steps/reading'
-
-test.slow()
+import { openWithRecords } from './steps/start'
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 const entries = (page: Page) => page.getByRole('article')
@@ -22,10 +21,7 @@ function savedWord(id: number, word: string, fields: Partial<StagedWord> = {}): 
 
 async function openNotebook(page: Page, tables: StoredRecords) {
   await becomePhone(page)
-  await page.goto('/#/staging')
-  await heading(page, '今天还没有摘录').waitFor()
-  await putRecords(page, tables)
-  await page.reload()
+  await openWithRecords(page, '/staging', tables)
 }
 
 async function chooseFilter(page: Page, panel: string, choice: string | RegExp) {
@@ -44,6 +40,8 @@ async function cardifyFrom(page: Page, word: string) {
 test('saved words are found by day, book, state and search, and lead to their card', async ({
   page,
 }) => {
+  const today = new Date('2026-03-17T09:00').getTime()
+  await page.clock.install({ time: today })
   await openParagraphs(page, ['The lantern burned low.'])
   await lookUp(page, 'lantern')
   await button(page, '加入学习').click()
@@ -51,21 +49,14 @@ test('saved words are found by day, book, state and search, and lead to their ca
   await page.goto('/#/staging')
   await expect(entries(page)).toHaveText([/《Words》The lantern burned low/])
 
-  const yesterday = addDays(Date.now(), -1)
   const stagedWords = [
-    savedWord(2, "don't", { bookId: 2, createdAt: yesterday }),
+    savedWord(2, "don't", { bookId: 2, createdAt: addDays(today, -1) }),
     savedWord(3, 'déjà vu', { bookId: 2, createdAt: 2 }),
     savedWord(4, 'c++', { bookId: -1, bookTitle: '词典', createdAt: 1 }),
   ]
   await putRecords(page, { stagedWords })
   await page.reload()
-  const day = new Date(yesterday)
-  if (day.getMonth() === new Date().getMonth()) {
-    await chooseFilter(page, '日期', `${day.getMonth() + 1}月${day.getDate()}日`)
-  } else {
-    await chooseFilter(page, '日期', '上一月')
-    await button(page, `${day.getMonth() + 1}月${day.getDate()}日`).click()
-  }
+  await chooseFilter(page, '日期', '3月16日')
   await page.keyboard.press('Escape')
   await expect(entries(page)).toHaveText([/don't/])
   await button(page, /^移除筛选：/).click()

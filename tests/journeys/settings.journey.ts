@@ -49,8 +49,8 @@ test('a newer build is found, waits for the permission and can be ignored', asyn
     sha256: 'a'.repeat(64),
   }
   await page.route('**/version.json*', (route) => route.fulfill({ json: feed }))
-  await page.addLocatorHandler(button(page, '稍后'), (later) => later.click())
   await button(page, '检查').click()
+  await button(page, '稍后').click()
   await button(page, '下载并安装').click()
   await button(page, '我已开启，继续安装').click()
   await expect(page.getByRole('alert')).toContainText('尚未检测到授权')

@@ -31,7 +31,6 @@ async function signIn(page: Page, { email, password }: (typeof TEST_ACCOUNTS)[nu
 test.beforeAll(({ request }) => waitForCatalog(request))
 
 test("two readers recommend books and see each other's", async ({ page: first, browser }) => {
-  test.slow()
   await analyseBook(first, 'the-last-ferry', 'The Last Ferry')
   await chooseFromMenu(first, '推荐到众荐书目')
   await button(first, '去登录').click()

@@ -1,9 +1,8 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { becomePhone, pressBack } from '../fixtures/phone'
-import { heading } from './steps/locators'
-
-const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+import { button, heading } from './steps/locators'
+import { closeApp } from './steps/start'
 
 test('the back button leads out of nested pages and leaves the app on a second press', async ({
   page,
@@ -17,12 +16,14 @@ test('the back button leads out of nested pages and leaves the app on a second p
   await pressBack(page)
   await expect(heading(page, '设置')).toBeVisible()
 
+  // The clock stands, so that a busy machine cannot pull the two presses apart.
+  await page.clock.setFixedTime(Date.now())
   const hint = page.getByText('再按一次退出')
   const exits = () =>
     page.evaluate(() => window.phone.calls.filter((call) => call === 'App.exitApp'))
   await pressBack(page)
   await expect(hint).toBeVisible()
-  await tab(page, '阅读').click()
+  await button(page, '阅读').click()
   await expect(hint).toBeHidden()
   await pressBack(page)
   await expect(hint).toBeVisible()
@@ -39,9 +40,9 @@ test('all tabs answer a tap and keep the bar', async ({ page }) => {
     ['设置', '设置'],
     ['闪卡', 'Vantrel'],
   ] as const) {
-    await tab(page, name).click()
+    await button(page, name).click()
     await expect(heading(page, title)).toBeVisible()
-    await expect(tab(page, name)).toHaveAttribute('aria-current', 'page')
+    await expect(button(page, name)).toHaveAttribute('aria-current', 'page')
   }
 })
 
@@ -58,8 +59,7 @@ test('a user stays signed in over a reload, until the server has forgotten the s
     await page.goto('/')
     return (await profile).status()
   }
-  // Not the app's page: still starting, it would find the session and ask for the profile as well.
-  await page.goto('/theme.js')
+  await closeApp(page)
   await page.evaluate(
     ([name, text]) => localStorage.setItem(name!, text!),
     [key, JSON.stringify({ token, expiresAt, user })],
@@ -72,7 +72,7 @@ test('a user stays signed in over a reload, until the server has forgotten the s
   await expect.poll(stored).toBeNull()
 })
 
-test('a dark page reloads without a bright frame', async ({ page }) => {
+test('a dark page loads without a bright frame', async ({ page }) => {
   await page.addInitScript(() => {
     const seen: string[] = []
     Object.assign(window, { seenGrounds: seen })
@@ -83,10 +83,10 @@ test('a dark page reloads without a bright frame', async ({ page }) => {
     }
     look()
   })
-  await page.goto('/')
+  await closeApp(page)
   await page.evaluate(() => localStorage.setItem('vesk_theme', 'dark'))
-  await page.reload()
-  await expect(tab(page, '闪卡')).toBeVisible()
+  await page.goto('/')
+  await expect(button(page, '闪卡')).toBeVisible()
   const grounds = await page.evaluate(
     () => (window as unknown as { seenGrounds: string[] }).seenGrounds,
   )

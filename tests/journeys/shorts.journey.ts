@@ -42,7 +42,6 @@ async function generateSignedIn(page: Page): Promise<void> {
 test('a short is written, read and judged, and the missed cards are rated once', async ({
   page,
 }) => {
-  test.slow()
   await startWithHardCards(page)
   await generateSignedIn(page)
   expect(await visibleText(page)).toContain('the word harbor')
@@ -84,7 +83,6 @@ test('a short is written, read and judged, and the missed cards are rated once',
 })
 
 test('an app left open over midnight writes the next short by itself', async ({ page }) => {
-  test.slow()
   await startWithHardCards(page)
   await generateSignedIn(page)
   await page.goto('/#/bookshelf')

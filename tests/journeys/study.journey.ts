@@ -4,8 +4,10 @@ import { schedulingFieldsOf } from '../../src/db/study/rating'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
-import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { readRecords, type StoredRecords } from '../fixtures/storedRecords'
 import { makeStudyDecks } from '../fixtures/studyDecks'
+import { heading } from './steps/locators'
+import { openWithRecords } from './steps/start'
 import { done, flip, rate } from './steps/study'
 
 const MORNING = new Date('2024-05-10T09:00')
@@ -24,15 +26,10 @@ function cardsOf(...schedules: SchedulingFields[]): Card[] {
 /** Opens the study page on these cards, at nine in the morning. */
 async function study(page: Page, cards: readonly Card[], tables: StoredRecords = {}) {
   await page.clock.install({ time: MORNING })
-  // The first visit makes the database, however long a busy machine takes for it.
-  await page.goto('/#/study')
-  await done(page).waitFor()
-  await page.goto('/#/')
-  await putRecords(page, { decks: [book], cards, ...tables })
-  await page.goto('/#/study')
+  await openWithRecords(page, '/study', { decks: [book], cards, ...tables })
+  await page.locator('.study-face').waitFor()
 }
 
-const word = (page: Page, text: string) => page.getByRole('heading', { name: text, exact: true })
 const counts = (page: Page) => page.locator('.study-counts')
 
 async function chooseInMenu(page: Page, name: string | RegExp) {
@@ -44,10 +41,10 @@ test('a whole day: a review, a new card with its steps, the end and what was don
   page,
 }) => {
   await study(page, cardsOf(DUE, NEW))
-  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(heading(page, 'ceaselessly')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1.*学习中0.*待复习1/)
   await rate(page, '良好')
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1.*学习中0.*待复习0/)
   await rate(page, '重来')
 
@@ -68,27 +65,28 @@ test('leaving and coming back goes on with the same numbers', async ({ page }) =
   await study(page, cardsOf(DUE, DUE, NEW, NEW))
   await rate(page, '良好')
   await rate(page, '重来')
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1.*学习中1.*待复习1/)
   const numbers = await counts(page).textContent()
   await page.getByRole('button', { name: '返回' }).click()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
   await page.goto('/#/study')
   await expect(counts(page)).toHaveText(numbers!)
   await page.reload()
   await expect(counts(page)).toHaveText(numbers!)
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
 })
 
 test('a page that dies right after a rating has kept it', async ({ page, context }) => {
   await study(page, cardsOf(NEW, NEW, NEW))
   await rate(page, '简单')
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await page.close()
 
   const next = await context.newPage()
   await next.clock.install({ time: MORNING })
   await next.goto('/#/study')
-  await expect(word(next, 'vulnerable')).toBeVisible()
+  await expect(heading(next, 'vulnerable')).toBeVisible()
   await expect(counts(next)).toHaveText(/新卡2/)
   expect(await readRecords<RevlogEntry>(next, 'revlogs')).toHaveLength(1)
 })
@@ -96,9 +94,9 @@ test('a page that dies right after a rating has kept it', async ({ page, context
 test('an undo brings the first card back, and nothing of its rating stays', async ({ page }) => {
   await study(page, cardsOf(NEW, NEW))
   await rate(page, '简单')
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await chooseInMenu(page, '撤回上次评分')
-  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(heading(page, 'ceaselessly')).toBeVisible()
   await expect(page.getByText('轻触屏幕查看释义')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡2/)
   expect(await readRecords(page, 'revlogs')).toEqual([])
@@ -109,13 +107,13 @@ test('an undo brings the first card back, and nothing of its rating stays', asyn
 test('a timer that ends leaves the card that is being read alone', async ({ page }) => {
   await study(page, cardsOf(NEW, NEW))
   await rate(page, '重来')
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await flip(page)
   await page.clock.fastForward(2 * MINUTE)
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await expect(page.getByText('易受伤害的')).toBeVisible()
   await page.getByRole('button', { name: '简单' }).click()
-  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(heading(page, 'ceaselessly')).toBeVisible()
   await expect(page.getByText('轻触屏幕查看释义')).toBeVisible()
 })
 
@@ -129,7 +127,7 @@ test('midnight begins a new day on the open page', async ({ page }) => {
   await expect(page.getByText('已跨过零点，回顾已切换到新的一天')).toBeVisible()
   await expect(page.getByText('今天还没有学习记录')).toBeVisible()
   await page.getByRole('button', { name: '关闭', exact: true }).click()
-  await expect(word(page, 'advantage')).toBeVisible()
+  await expect(heading(page, 'advantage')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1/)
 })
 
@@ -139,12 +137,12 @@ test('other cards pass the last minute of waiting and are not rated', async ({ p
   await study(page, cardsOf(NEW, later, later), { settings })
   await rate(page, '重来')
   for (const filler of ['vulnerable', 'advantage']) {
-    await expect(word(page, filler)).toBeVisible()
+    await expect(heading(page, filler)).toBeVisible()
     await expect(page.getByText('补位', { exact: true })).toBeVisible()
     if (filler === 'advantage') await page.clock.fastForward(MINUTE)
     await rate(page, '良好')
   }
-  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(heading(page, 'ceaselessly')).toBeVisible()
   await expect(counts(page)).toHaveText(/学习中1.*待复习0.*本轮补位卡数2/)
   expect(await readRecords(page, 'revlogs')).toHaveLength(1)
 })
@@ -176,9 +174,9 @@ test('a rating that could not be stored says so and leaves the card', async ({ p
   })
   await rate(page, '良好')
   await expect(page.getByRole('alert')).toHaveText('评分保存失败，请重试')
-  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(heading(page, 'ceaselessly')).toBeVisible()
   await page.getByRole('button', { name: '良好' }).click()
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   expect(await readRecords(page, 'revlogs')).toHaveLength(1)
 })
 
@@ -235,8 +233,9 @@ test('a look into the book ends at the same card, still turned over', async ({ p
   await expect(page.getByText('无法载入该句原文上下文')).toBeVisible()
   await page.getByRole('button', { name: '在阅读器中查看 ›' }).click()
   await expect(page).toHaveURL(/#\/epub\/1$/)
+  await expect(page.getByText('Book not found')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).click()
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await expect(page.getByRole('button', { name: '良好' })).toBeVisible()
   await expect(counts(page)).toHaveText(/待复习2/)
   await chooseInMenu(page, /^今日回顾/)
@@ -264,7 +263,7 @@ test('the back button closes the menu, then a card, then its list, then the page
   await expect(list).toBeVisible()
   await pressBack(page)
   await expect(list).toBeHidden()
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await pressBack(page)
   await expect(page).toHaveURL(/#\/$/)
 })
@@ -289,7 +288,10 @@ for (const first of ['edit', 'download']) {
     await chooseInMenu(page, '编辑卡片')
     await page.getByRole('textbox', { name: '笔记' }).fill('新的笔记')
     const ends = {
-      edit: () => page.getByRole('button', { name: '保存' }).click(),
+      edit: async () => {
+        await page.getByRole('button', { name: '保存' }).click()
+        await expect(page.getByRole('dialog')).toBeHidden()
+      },
       download: async () => {
         answer()
         await expect(page.getByRole('status').filter({ hasText: '发音已更新' })).toBeVisible()
@@ -313,7 +315,7 @@ test('a double tap takes one step: it neither rates unseen nor gives the next an
   page,
 }) => {
   await study(page, cardsOf(DUE, DUE))
-  await expect(word(page, 'ceaselessly')).toBeVisible()
+  await expect(heading(page, 'ceaselessly')).toBeVisible()
   const again = page.locator('.rate').first()
   const { x, y } = await again.evaluate((key) => key.getBoundingClientRect().toJSON())
   // The clock stands, so that a busy machine cannot pull the two taps apart.
@@ -327,7 +329,7 @@ test('a double tap takes one step: it neither rates unseen nor gives the next an
   await tapAfter(150)
   expect(await readRecords(page, 'revlogs')).toEqual([])
   await tapAfter(1000)
-  await expect(word(page, 'vulnerable')).toBeVisible()
+  await expect(heading(page, 'vulnerable')).toBeVisible()
   await tapAfter(150)
   await expect(page.getByText('轻触屏幕查看释义')).toBeVisible()
 })
@@ -335,7 +337,7 @@ test('a double tap takes one step: it neither rates unseen nor gives the next an
 test('the keyboard is enough to study', async ({ page }) => {
   await study(page, cardsOf(DUE, DUE))
   await page.getByRole('button', { name: /轻触屏幕查看/ }).focus()
-  for (const next of [word(page, 'vulnerable'), done(page)]) {
+  for (const next of [heading(page, 'vulnerable'), done(page)]) {
     await page.keyboard.press('Enter')
     await expect(page.getByRole('button', { name: '重来' })).toBeVisible()
     for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key)

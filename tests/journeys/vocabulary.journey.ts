@@ -4,8 +4,9 @@ import { addDays } from '../../src/utils/time/days'
 import { makeCard } from '../fixtures/card'
 import { wordOfRank } from '../fixtures/frequencyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
-import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
+import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
+import { openWithRecords } from './steps/start'
 import { answerAll } from './steps/vocabulary'
 
 const TESTED = {
@@ -14,14 +15,6 @@ const TESTED = {
 }
 
 const grouped = (total: number) => total.toLocaleString('zh-CN')
-
-async function open(page: Page, path: string, tables?: StoredRecords) {
-  await page.goto('/#/vocab-change-log')
-  await page.getByText('这一天没有足迹').waitFor()
-  if (tables) await putRecords(page, tables)
-  await page.goto(`/#${path}`)
-  await page.reload()
-}
 
 /** Starts and ends on the profile. */
 async function expectTotal(page: Page, total: number) {
@@ -45,8 +38,7 @@ async function swipe(page: Page, distance: number) {
 test('test, profile, spot check, change log and home agree, also after a second test', async ({
   page,
 }) => {
-  test.slow()
-  await open(page, '/vocabulary-profile')
+  await page.goto('/#/vocabulary-profile')
   await button(page, '测一测词汇量').click()
   await button(page, '开始测试').click()
   const first = await answerAll(page, 4)
@@ -81,7 +73,6 @@ test('test, profile, spot check, change log and home agree, also after a second 
 })
 
 test('studying and reading move the total', async ({ page }) => {
-  test.slow()
   const interval = 90 * SEC_PER_DAY
   const card = makeCard({
     id: 1,
@@ -95,7 +86,7 @@ test('studying and reading move the total', async ({ page }) => {
     nextReviewAt: Date.now() - 1000,
   })
   const decks = [{ id: 1, name: 'Whales', source: 'book', description: '', createdAt: 1 }]
-  await open(page, '/vocabulary-profile', { settings: [TESTED], decks, cards: [card] })
+  await openWithRecords(page, '/vocabulary-profile', { settings: [TESTED], decks, cards: [card] })
   await expect(page.locator('.vprofile-total')).toHaveText('3,000')
 
   await page.goto('/#/study')
@@ -117,11 +108,10 @@ test('studying and reading move the total', async ({ page }) => {
 test('damaged records do not block a test, and a failed save is not called saved', async ({
   page,
 }) => {
-  test.slow()
   const damaged = ['vocab_test_latest', 'vocab_test_history', 'vocab_status_snapshot']
   const settings = damaged.map((key) => ({ key, value: '{"broken' }))
   settings.push({ key: 'vocab_snapshot_total', value: '7000' })
-  await open(page, `/vocab-test?returnTo=${encodeURIComponent('/vocabulary-profile')}`, {
+  await openWithRecords(page, `/vocab-test?returnTo=${encodeURIComponent('/vocabulary-profile')}`, {
     settings,
   })
   await button(page, '开始测试').click()
@@ -145,7 +135,7 @@ test('damaged records do not block a test, and a failed save is not called saved
 })
 
 test('the way back ends an endless spot check', async ({ page }) => {
-  await open(page, '/vocab-spot-check?mode=infinite', { settings: [TESTED] })
+  await openWithRecords(page, '/vocab-spot-check?mode=infinite', { settings: [TESTED] })
   for (const answer of ['右滑认识', '左滑不认识', '右滑认识']) await button(page, answer).click()
   await button(page, '退出体检').click()
   await expect(page.locator('.spot-score')).toHaveText('2 / 3 认识')
@@ -163,7 +153,7 @@ test('the change log is filtered, paged and left step by step', async ({ page })
     return { ...change, timestamp: addDays(Date.now(), -day), lemmas, count, totalAfter: 900 + day }
   })
   await becomePhone(page)
-  await open(page, '/vocab-change-log', { vocabChangeLog })
+  await openWithRecords(page, '/vocab-change-log', { vocabChangeLog })
   await button(page, '测试').click()
   await expect(page.getByText('没有测试足迹')).toBeVisible()
   await expect(page.locator('.vlog-pill')).toHaveText('今天-450累计 900')

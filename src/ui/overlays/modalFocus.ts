@@ -18,6 +18,9 @@ export function useModalFocus(
     const before = document.activeElement
     if (!panel.contains(before)) panel.focus({ preventScroll: true })
     return () => {
+      // A dialog that opens in this panel's place may have focused its own field already.
+      const focusedDialog = document.activeElement?.closest('[aria-modal]')
+      if (focusedDialog && focusedDialog !== panel) return
       if (before instanceof HTMLElement && before.isConnected) {
         before.focus({ preventScroll: true })
       }

@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test'
 import { TEST_ACCOUNTS } from '../../../server/testAccounts'
 import { buildEpub } from '../../fixtures/epub'
 import { importBook } from './bookshelf'
+import { bookIsShown } from './reading'
 
 export const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词', exact: true })
 
@@ -16,17 +17,15 @@ export async function openParagraphs(page: Page, paragraphs: string[]): Promise<
   await page.goto('/#/epub/1')
 }
 
-/** Taps a word of the open book until the panel opens: the book may still be loading. */
+/** Taps a word of the book, which may still be opening. */
 export async function lookUp(page: Page, word: string): Promise<void> {
+  await bookIsShown(page)
   const close = lookupPanel(page).getByRole('button', { name: '取消选词' })
   if (await close.isVisible()) await close.click()
   await expect(lookupPanel(page)).toBeHidden()
   const chapter = page.frameLocator('.reader-root iframe').first().frameLocator('iframe').first()
-  await expect(async () => {
-    if (await lookupPanel(page).isVisible()) return
-    await chapter.getByText(word, { exact: true }).first().click({ timeout: 5000 })
-    await expect(lookupPanel(page)).toBeVisible({ timeout: 2000 })
-  }).toPass()
+  await chapter.getByText(word, { exact: true }).first().click()
+  await expect(lookupPanel(page)).toBeVisible()
 }
 
 /** Fills in the open sign-in form. */

@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import type { View } from '../../../engine/src/view'
+import { afterPaint } from '../../fixtures/afterPaint'
 import { buildEpub } from '../../fixtures/epub'
 import { buildMobi } from '../../fixtures/mobi'
 import { putRecords } from '../../fixtures/storedRecords'
@@ -60,6 +61,7 @@ export async function openFromShelf(page: Page): Promise<void> {
 export async function bookIsShown(page: Page): Promise<void> {
   await page.locator('.reader-veil[data-lowered]').waitFor({ state: 'attached' })
   await expect.poll(() => visibleText(page)).not.toBe('')
+  await afterPaint(page)
 }
 
 export async function showControls(page: Page): Promise<void> {
@@ -70,6 +72,8 @@ export async function leaveBook(page: Page): Promise<void> {
   await showControls(page)
   await page.getByRole('button', { name: '返回', exact: true }).click()
   await expect(page.locator('.reader-screen')).toHaveCount(0)
+  // The place and the reading time are written by the screen's clean-up.
+  await afterPaint(page)
 }
 
 export function visibleText(page: Page): Promise<string> {
@@ -125,13 +129,27 @@ export async function finishTurn(page: Page, startTurn: () => Promise<void>): Pr
   await turn.evaluate(({ ended }) => ended)
 }
 
-/** Where a word stands on the screen, in the paragraph with this label. */
-export function wordBox(page: Page, label: string, word: string) {
+/** Where a word of the paragraph with this label stands, once nothing moves or covers it. */
+export async function wordBox(page: Page, label: string, word: string) {
+  let box = await measureWord(page, label, word)
+  await expect
+    .poll(async () => {
+      const before = box
+      await afterPaint(page)
+      box = await measureWord(page, label, word)
+      return box.isFree && box.x === before.x && box.y === before.y
+    })
+    .toBe(true)
+  return box
+}
+
+function measureWord(page: Page, label: string, word: string) {
   return page.evaluate(
-    ({ label, word }) => {
+    async ({ label, word }) => {
       const frame = document.querySelector<HTMLIFrameElement>('.reader-engine iframe')!
       const { renderer } = (frame.contentWindow as ReaderWindow).reader!.view!
       const doc = renderer.getExposureRange!()!.range.startContainer.ownerDocument!
+      await doc.fonts.ready
       const paragraph = [...doc.querySelectorAll('p')].find((p) => p.textContent.includes(label))!
       const texts = doc.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
       while (texts.nextNode() && !texts.currentNode.textContent!.includes(word));
@@ -142,12 +160,10 @@ export function wordBox(page: Page, label: string, word: string) {
       const box = range.getBoundingClientRect()
       const chapter = doc.defaultView!.frameElement!.getBoundingClientRect()
       const left = box.left + chapter.left
-      return {
-        left,
-        right: left + box.width,
-        x: left + box.width / 2,
-        y: chapter.top + box.top + box.height / 2,
-      }
+      const [x, y] = [left + box.width / 2, chapter.top + box.top + box.height / 2]
+      const isStill = frame.getBoundingClientRect().width === frame.offsetWidth
+      const isFree = isStill && document.elementFromPoint(x, y) === frame
+      return { left, right: left + box.width, x, y, isFree }
     },
     { label, word },
   )
