@@ -37,6 +37,23 @@ test('the slider dims the page and keeps its arrow keys; the book hears its own'
   await turnPage(page)
 })
 
+test('Escape and the wheel put the bars away, and the wheel turns pages', async ({ page }) => {
+  await startReading(page, 'epub', { epub_reading_mode: 'paginated' })
+  await showControls(page)
+  await page.keyboard.press('Escape')
+  await expect(button(page, '主题')).toBeHidden()
+
+  await showControls(page)
+  await page.mouse.move(195, 300)
+  await page.mouse.wheel(0, 100)
+  await expect(button(page, '主题')).toBeHidden()
+
+  // The browser sends a wheel's turns to one target until the mouse has moved on.
+  await page.mouse.move(195, 400)
+  await page.mouse.wheel(0, 100)
+  await expect.poll(() => visibleText(page)).toMatch(/^(?!.*P1x01).+/s)
+})
+
 test('glosses hold the line spacing wide and give it back', async ({ page }) => {
   await startReading(page, 'epub', { epub_spacing: '1.5' })
   const chosenSpacing = page

@@ -65,3 +65,17 @@ test('a newer build is found, waits for the permission and can be ignored', asyn
   await expect(page.getByText('网络不可用 · 显示上次同步的内容')).toBeVisible()
   await expect(page.getByRole('heading', { name: /v0\.1\.0/ })).toBeVisible()
 })
+
+test('a page whose settings cannot be read says so', async ({ page }) => {
+  await page.goto('/#/settings')
+  await button(page, /^学习 每日上限/).waitFor()
+  await page.evaluate(() => {
+    const { get } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.get = function (key) {
+      if (key === 'study_tail_filler_enabled') throw new DOMException('Unreadable', 'UnknownError')
+      return get.call(this, key)
+    }
+  })
+  await button(page, /^学习 每日上限/).click()
+  await expect(page.getByRole('alert')).toContainText('加载失败')
+})

@@ -9,6 +9,7 @@ import { loadFontInDoc } from './looks/fonts'
 import { readingFeaturesDocHandler, setReadingRules } from './looks/readingFeatures'
 import { page } from './page'
 import { setSelectionHandler } from './selection/handler'
+import { listenForWheel } from './wheel'
 
 const withFont = new WeakSet<Document>()
 
@@ -32,6 +33,7 @@ function prepare(doc: Document, index: number): void {
   markLooks(doc)
   void markDarkDrawings(doc)
   listenForKeys(doc)
+  listenForWheel(doc)
   readingFeaturesDocHandler(doc)
   if (!withFont.has(doc)) {
     withFont.add(doc)

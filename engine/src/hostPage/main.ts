@@ -1,5 +1,6 @@
 import { listenForKeys } from '../controller/keys'
 import { startController } from '../controller/start'
+import { listenForWheel } from '../controller/wheel'
 import { MSG } from '../protocol'
 import { postToApp } from './app'
 import { installBridge } from './bridge'
@@ -10,5 +11,6 @@ Object.assign(window, { __readerMSG: MSG })
 installBridge()
 answerCommands()
 listenForKeys(document)
+listenForWheel(document)
 startController()
 postToApp('readerReady')

@@ -1,14 +1,10 @@
 import { joinBytes } from '../../../engine/src/shared/files/joinBytes'
-import { withTimeout } from '../../utils/async'
-import { fetchWithTimeout } from '../../utils/network/request'
+import { fetchWithTimeout, readLongBody } from '../../utils/network/request'
 
 const DICTIONARY_URL = '/dictionaries/dict.sqlite'
 
 /** Short, since a stored dictionary waits for this answer. */
 const SIZE_TIMEOUT_MS = 4000
-
-/** A download may be slow, but one that is silent for this long has died. */
-const STALL_TIMEOUT_MS = 30_000
 
 const SQLITE_MAGIC = 'SQLite format 3\0'
 
@@ -27,23 +23,10 @@ export async function fetchDictSize(): Promise<number> {
 /** Rejects anything but a whole database, so that an error page never replaces the stored one. */
 export async function fetchDictBytes(): Promise<Uint8Array> {
   const response = await fetchWithTimeout(DICTIONARY_URL, { cache: 'no-store' })
-  if (!response.ok || !response.body) throw new Error(`dict fetch failed: ${response.status}`)
-  const bytes = await readBody(response.body)
+  if (!response.ok) throw new Error(`dict fetch failed: ${response.status}`)
+  const bytes = joinBytes(await readLongBody(response))
   if (!isWholeDatabase(bytes)) throw new Error('dict fetch failed: not a whole database')
   return bytes
-}
-
-async function readBody(body: ReadableStream<Uint8Array>): Promise<Uint8Array> {
-  const reader = body.getReader()
-  const chunks: Uint8Array[] = []
-  for (;;) {
-    const { value } = await withTimeout(reader.read(), STALL_TIMEOUT_MS, () => {
-      void reader.cancel()
-      throw new Error('dict fetch failed: stalled')
-    })
-    if (!value) return joinBytes(chunks)
-    chunks.push(value)
-  }
 }
 
 /** A database's header states its page size and its number of pages. */

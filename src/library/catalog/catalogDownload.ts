@@ -3,7 +3,7 @@ import { nativeBridge } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
 import { singleFlight } from '../../utils/async'
 import { clamp } from '../../utils/clamp'
-import { fetchWithTimeout } from '../../utils/network/request'
+import { fetchWithTimeout, readLongBody } from '../../utils/network/request'
 import { importBook } from '../import/importBook'
 import type { CatalogBook } from './catalogFiles'
 
@@ -52,7 +52,7 @@ export async function downloadToShelf(
 async function downloadInPage(url: string, name: string): Promise<File> {
   const response = await fetchWithTimeout(url)
   if (!response.ok) throw new Error(`下载失败 HTTP ${response.status}`)
-  return new File([await response.blob()], name, { type: EPUB_TYPE })
+  return new File(await readLongBody(response), name, { type: EPUB_TYPE })
 }
 
 async function downloadNatively(

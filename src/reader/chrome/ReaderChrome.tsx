@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useState } from 'react'
 import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
+import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { clamp } from '../../utils/clamp'
 import { factLine } from '../../utils/text/factLine'
 import { ListenIcon, listenLabel } from '../listen/ListenIcon'
@@ -36,10 +37,18 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const covered = props.panelOpen || fullHeight
   const percent = totalPages > 0 ? clamp(Math.round((currentPage / totalPages) * 100), 0, 100) : 0
   useArrowKeys(props.commands)
+  useEscapeKey(visible && !props.bottomPanel, onToggle)
 
   return (
     <div className="chrome" data-visible={visible ? '' : undefined}>
-      {visible && <div className="chrome-tap-layer" aria-hidden="true" onClick={onToggle} />}
+      {visible && (
+        <div
+          className="chrome-tap-layer"
+          aria-hidden="true"
+          onClick={onToggle}
+          onWheel={onToggle}
+        />
+      )}
       {!hideLauncher && (
         <>
           <button

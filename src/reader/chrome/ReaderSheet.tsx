@@ -1,5 +1,6 @@
 import { type ReactNode, type TouchEvent, useEffect, useRef, useState } from 'react'
 import { useLeaving } from '../../ui/controls/motion'
+import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { useFormMotion, useHeightMotion } from './boxMotion'
 import './readerSheet.css'
 
@@ -53,12 +54,7 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
     }
   }, [open])
 
-  useEffect(() => {
-    if (!open) return
-    const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && onClose()
-    window.addEventListener('keydown', closeOnEscape)
-    return () => window.removeEventListener('keydown', closeOnEscape)
-  }, [open, onClose])
+  useEscapeKey(open, onClose)
 
   return (
     <div className="reader-sheet-layer" data-variant={variant} data-size={props.size} inert={!open}>

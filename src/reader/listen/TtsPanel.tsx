@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
+import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { TTS_RATES, type TtsPlaybackSnapshot } from './playbackStore'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
 import './ttsPanel.css'
@@ -56,6 +57,7 @@ function Pill({ onExpand, ...props }: TtsPanelProps & { onExpand: () => void }) 
 function Card({ onCollapse, ...props }: TtsPanelProps & { onCollapse: () => void }) {
   const { sentence, rate } = props.snapshot
   const voice = CLOUD_TTS_VOICES[props.voiceIndex] ?? CLOUD_TTS_VOICES[0]
+  useEscapeKey(true, onCollapse)
   return (
     <section className="tts-panel tts-card" data-tts-panel="" aria-label="听书">
       <header>

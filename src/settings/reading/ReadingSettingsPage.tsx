@@ -14,12 +14,10 @@ import {
   loadLookupPreferences,
 } from '../../reader/lookupPreferences'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
-import { SettingsPageSkeleton } from '../../ui/skeletons/settings'
 import { SettingsPage } from '../SettingsPage'
+import { StoredSettings } from '../StoredSettings'
 import { SwitchRow } from '../SwitchRow'
 import { saveSetting } from '../saveSetting'
-import { useLoaded } from '../useLoaded'
 import { DictionaryGroup } from './DictionaryGroup'
 import { OfflineSpeechGroup } from './OfflineSpeechGroup'
 import { PickerRow } from './PickerRow'
@@ -28,13 +26,11 @@ import { EXAMPLE_SCOPE_OPTIONS, PANEL_PLACEMENT_OPTIONS } from './readingChoices
 /** What is set for reading outside the reader itself. */
 export function ReadingSettingsPage() {
   useHardwareBack(ROUTES.settings)
-  const [stored] = useLoaded(loadReadingSettings)
   const isNative = nativeBridge.isNative()
-  const skeleton = <SettingsPageSkeleton rows={isNative ? 8 : 3} />
   return (
     <SettingsPage title="阅读" back={ROUTES.settings}>
-      <SkeletonGate route ready={stored !== null} skeleton={skeleton}>
-        {stored && (
+      <StoredSettings load={loadReadingSettings} skeletonRows={isNative ? 8 : 3}>
+        {(stored) => (
           <>
             <SettingsGroup label="阅读器">
               {isNative && <FullscreenRow initial={stored.fullscreen} />}
@@ -48,7 +44,7 @@ export function ReadingSettingsPage() {
             </p>
           </>
         )}
-      </SkeletonGate>
+      </StoredSettings>
     </SettingsPage>
   )
 }

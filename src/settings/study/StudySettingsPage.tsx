@@ -11,12 +11,10 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { usePageText } from '../../platform/pageTexts/usePageText'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { useToast } from '../../ui/overlays/useToast'
-import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
-import { SettingsPageSkeleton } from '../../ui/skeletons/settings'
 import { SettingsPage } from '../SettingsPage'
+import { StoredSettings } from '../StoredSettings'
 import { SwitchRow } from '../SwitchRow'
 import { saveSetting } from '../saveSetting'
-import { useLoaded } from '../useLoaded'
 import { DailyCapGroup } from './DailyCapGroup'
 import { loadDailyCap } from './dailyCap'
 
@@ -31,18 +29,17 @@ type Switches = Record<keyof typeof SWITCH_KEYS, boolean>
 /** What shapes a day of study. Every change is stored at once. */
 export function StudySettingsPage() {
   useHardwareBack(ROUTES.settings)
-  const [stored] = useLoaded(loadStudySettings)
   return (
     <SettingsPage title="学习" back={ROUTES.settings}>
-      <SkeletonGate route ready={stored !== null} skeleton={<SettingsPageSkeleton rows={6} />}>
-        {stored && (
+      <StoredSettings load={loadStudySettings} skeletonRows={6}>
+        {(stored) => (
           <>
             <DailyCapGroup initial={stored.cap} />
             <ReviewGroup initial={stored.switches} />
             <DailyShortGroup initial={stored.autoShort} />
           </>
         )}
-      </SkeletonGate>
+      </StoredSettings>
     </SettingsPage>
   )
 }

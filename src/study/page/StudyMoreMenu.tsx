@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon, type IconName } from '../../ui/look/Icon'
+import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import './studyMenu.css'
 
 interface StudyMoreMenuProps {
@@ -58,16 +59,11 @@ export function StudyMoreMenu(props: StudyMoreMenuProps) {
 
 function MenuPanel({ onClose, children }: { onClose: () => void; children: React.ReactNode }) {
   const menuRef = useRef<HTMLDivElement>(null)
-  const close = useEffectEvent(onClose)
+  useEscapeKey(true, onClose)
   useEffect(() => {
     const opener = document.activeElement
     menuRef.current?.focus({ preventScroll: true })
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') close()
-    }
-    window.addEventListener('keydown', onKey)
     return () => {
-      window.removeEventListener('keydown', onKey)
       if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     }
   }, [])

@@ -1,4 +1,11 @@
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from 'react'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { stopping, useModalFocus } from './modalFocus'
 
@@ -25,6 +32,7 @@ const GAP = 14
 export function Menu({ label, place, closing = false, onClose, children }: MenuProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, !closing, onClose)
+  useCloseOnNewWidth(onClose)
   return createPortal(
     <>
       <div className="menu-backdrop" aria-hidden="true" onClick={stopping(onClose)} />
@@ -59,6 +67,19 @@ export function placeMenu(anchor: MenuAnchor, itemCount: number, extraHeight = 0
   return above >= EDGE
     ? { left, top: above, transformOrigin: 'bottom right' }
     : { left, top: Math.max(EDGE, below - overflow - EDGE) }
+}
+
+/** The anchor moves with the window's width. The height also changes when a keyboard goes away. */
+function useCloseOnNewWidth(onClose: () => void): void {
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    const width = window.innerWidth
+    const onResize = () => {
+      if (window.innerWidth !== width) close()
+    }
+    window.addEventListener('resize', onResize)
+    return () => window.removeEventListener('resize', onResize)
+  }, [])
 }
 
 /** The arrow keys go round the items. */

@@ -1,7 +1,12 @@
+import { withTimeout } from '../async'
+
 export const DEFAULT_FETCH_TIMEOUT_MS = 15_000
 
 /** Within this time a short answer has been read to its end, or its connection has died halfway. */
 export const SHORT_ANSWER_MS = 30_000
+
+/** A download may be slow, but one that is silent for this long has died. */
+const STALL_TIMEOUT_MS = 30_000
 
 /**
  * A request that is aborted when its answer does not begin in time, or when the caller's own signal
@@ -21,6 +26,22 @@ export async function fetchWithTimeout(
     return await fetch(url, { ...init, signal: controller.signal })
   } finally {
     clearTimeout(timer)
+  }
+}
+
+/** The chunks of a download, however long it takes. Rejects when they stop coming. */
+export async function readLongBody({ body }: Response): Promise<Uint8Array<ArrayBuffer>[]> {
+  if (!body) return []
+  const reader = body.getReader()
+  const chunks: Uint8Array<ArrayBuffer>[] = []
+  for (;;) {
+    const read = await withTimeout(reader.read(), STALL_TIMEOUT_MS, () => null)
+    if (!read) {
+      void reader.cancel()
+      throw new Error('The download has stalled')
+    }
+    if (read.done) return chunks
+    chunks.push(read.value)
   }
 }
 

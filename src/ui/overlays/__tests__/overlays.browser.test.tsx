@@ -151,6 +151,9 @@ test.each([390, 1280])('the menu keeps to the page column in a window of %i', as
   const right = menu.offsetLeft + menu.offsetWidth
   const column = document.querySelector('p.column')!.getBoundingClientRect().right
   expect(Math.abs(right - column)).toBeLessThan(5)
+
+  await page.viewport(width + 100, 800)
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
 test('the menu can be used with the keyboard alone', async () => {

@@ -1,7 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
-import { DEFAULT_FETCH_TIMEOUT_MS, fetchWithTimeout } from '../request'
+import { sleep } from '../../async'
+import { DEFAULT_FETCH_TIMEOUT_MS, fetchWithTimeout, readLongBody } from '../request'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -35,4 +36,25 @@ test('an answer may take its time to the end, unless the caller has enough', asy
   caller.abort(new Error('页面已关闭'))
   await expect(text).rejects.toThrow('页面已关闭')
   server.close()
+})
+
+test.each([
+  ['a slow download is read to its end', 20_000, 3],
+  ['a silent one is given up', 40_000, 'The download has stalled'],
+])('%s', async (_, pauseMs, outcome) => {
+  vi.useFakeTimers()
+  let chunksLeft = 3
+  const body = new ReadableStream({
+    async pull(stream) {
+      await sleep(pauseMs)
+      if (chunksLeft-- > 0) stream.enqueue(new Uint8Array(1))
+      else stream.close()
+    },
+  })
+  const read = readLongBody(new Response(body)).then(
+    (chunks) => chunks.length,
+    (error) => error.message,
+  )
+  await vi.runAllTimersAsync()
+  expect(await read).toBe(outcome)
 })
