@@ -15,7 +15,9 @@ export default defineConfig({
   envPrefix: 'VANTREL_',
   test: {
     // For a busy machine; a test that hangs still ends.
-    testTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -43,8 +45,8 @@ export default defineConfig({
           name: 'browser',
           include: [`${tests}.browser.test.{ts,tsx}`],
           setupFiles: ['tests/freshStorage.ts'],
-          // One second is not enough for a frame to react on a busy machine.
-          expect: { poll: { timeout: 10_000 } },
+          // After the unit tests: each project takes all cores, and pages need their frames in time.
+          sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
             headless: true,

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { waitFor } from '../../../tests/fixtures/waitFor'
+import { PATIENCE_MS, waitFor } from '../../../tests/fixtures/waitFor'
 import { Overlayer } from '../overlayer'
 import type { ViewLocation } from '../shared/renderer'
 import { View, type ViewEvents } from '../view'
@@ -307,7 +307,10 @@ describe('text services', () => {
     view.close()
     await view.open({ ...BOOK, sections, getMediaOverlay: () => player })
     player.dispatchEvent(new CustomEvent('highlight', { detail: { text: 'c2#n1' } }))
-    const note = await vi.waitUntil(() => shownDoc()?.querySelector('.-epub-media-overlay-active'))
+    const note = await vi.waitUntil(
+      () => shownDoc()?.querySelector('.-epub-media-overlay-active'),
+      PATIENCE_MS,
+    )
     expect(note.id).toBe('n1')
     player.dispatchEvent(new CustomEvent('unhighlight'))
     expect(note.className).toBe('')

@@ -24,7 +24,7 @@ test('a database of any version opens with all its rows', async () => {
     db.close()
   }
   // Some twenty databases are written and upgraded, each with all its tables.
-}, 120_000)
+}, 240_000)
 
 test('cards of the first version get today’s fields', async () => {
   const card = { deckId: 1, front: 'f', back: 'b', easeFactor: 2.5, nextReviewAt: 0 }

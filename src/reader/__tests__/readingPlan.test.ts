@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { type Book, type BookReadingPlan, db } from '../../db/database'
 import {
   applyReadingPlan,
@@ -103,7 +104,7 @@ test('a book is counted once, and a new target keeps the progress', async () => 
   let finish = (_: typeof profile) => {}
   extract.mockReturnValue(new Promise((resolve) => (finish = resolve)))
   const requests = [applyReadingPlan(book, 2), applyReadingPlan(book, 2)]
-  await vi.waitFor(() => expect(extract).toHaveBeenCalled())
+  await waitFor(() => expect(extract).toHaveBeenCalled())
   expect(getReadingPlanTask(1)).not.toBeNull()
   finish(profile)
   expect(await Promise.all(requests)).toMatchObject(

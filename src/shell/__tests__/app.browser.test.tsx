@@ -23,7 +23,7 @@ beforeAll(async () => {
   await waitFor(() => expect(host.querySelector('h1')?.textContent).toBe('Vantrel'))
   // A switch waits for the page's code, and meanwhile the warm-up would pass for its fade.
   await import('../../library/shelf/BookshelfScreen')
-}, 60_000)
+})
 afterAll(() => unmount())
 beforeEach(async () => {
   navigateTo('/')

@@ -12,7 +12,7 @@ test('after a start on a screen that has to load, the warmed bookshelf gives its
   const hint = () =>
     host.querySelector<HTMLElement>('[data-tab-page="/bookshelf"]')?.style.willChange
 
-  await expect.poll(hint, { timeout: 12_000 }).toBe('opacity')
+  await expect.poll(hint).toBe('opacity')
   // On a busy machine the shelf's code takes longer to load than the hint to go.
   await import('../../library/shelf/BookshelfScreen')
   navigateTo('/bookshelf')

@@ -1,11 +1,14 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
+import { waitFor } from '../../../tests/fixtures/waitFor'
 import { addDays, type Card, CardType, db, startOfDay } from '../../db/database'
 import { createFillerSupply, type FillerInputs } from '../fillerSupply'
 import { fillerBatchSize, isFillerActive, pickFillerBatch, pushRecentId } from '../tailFiller'
 
-const now = Date.now()
+// The clock stands still, so that neither a step nor the day can end during the test.
+const now = new Date('2024-05-10T12:00').getTime()
+vi.setSystemTime(now)
 const firstStep = (fields: Partial<Card> = {}) =>
   makeCard({
     id: 1,
@@ -93,11 +96,11 @@ test('the filler goes through both sources once and starts afresh after a reset'
   filler.update(inputs)
   const shown: number[] = []
   for (let count = 1; count <= 5; count++) {
-    await vi.waitFor(() => expect(filler.getView()).toMatchObject({ shownCount: count }))
+    await waitFor(() => expect(filler.getView()).toMatchObject({ shownCount: count }))
     shown.push(filler.getView().card!.id)
     filler.consume()
   }
-  await vi.waitFor(() => expect(filler.getView()).toMatchObject({ card: null, exhausted: true }))
+  await waitFor(() => expect(filler.getView()).toMatchObject({ card: null, exhausted: true }))
   // Card 2 has just been studied.
   expect(shown).toEqual([3, 4, 5, 7, 6])
   expect(changed).toHaveBeenCalled()
@@ -105,7 +108,7 @@ test('the filler goes through both sources once and starts afresh after a reset'
   filler.reset()
   expect(filler.getView()).toEqual({ card: null, shownCount: 0, exhausted: false })
   filler.update({ ...inputs, tick: 1 })
-  await vi.waitFor(() => expect(filler.getView()).toMatchObject({ card: { id: 2 }, shownCount: 1 }))
+  await waitFor(() => expect(filler.getView()).toMatchObject({ card: { id: 2 }, shownCount: 1 }))
 
   // The card on show stays when a due card arrives, and is the last one.
   filler.update({ ...inputs, tick: 2, queue: [review(9, 0)] })

@@ -19,7 +19,9 @@ test('a filler card that comes late does not take the place of a card turned ove
   await Promise.all(db.tables.map((table) => table.clear()))
   await db.decks.add({ id: 1, name: 'Emma', description: '', createdAt: 0, source: 'book' })
   await setSetting('study_tail_filler_enabled', 'true')
-  const now = Date.now()
+  // The clock stands still, so that neither a step nor the day can end during the test.
+  const now = new Date('2024-05-10T12:00').getTime()
+  vi.setSystemTime(now)
   const step = { type: CardType.Learn, interval: 60, lastReviewAt: now, nextReviewAt: now + 60_000 }
   await db.cards.add(makeCard({ id: 1, ...step }))
   let findFillers: (cards: Card[]) => void = () => {}

@@ -6,7 +6,9 @@ import { waitFor } from '../../../tests/fixtures/waitFor'
 import { addDays, CardType, db, startOfDay } from '../../db/database'
 import { useTailFiller } from '../useTailFiller'
 
-const now = Date.now()
+// The clock stands still, so that neither a step nor the day can end during the test.
+const now = new Date('2024-05-10T12:00').getTime()
+vi.setSystemTime(now)
 const waiting = makeCard({ id: 1, type: CardType.Learn, interval: 60, nextReviewAt: now + 60_000 })
 const queue = [waiting]
 const renders = vi.fn()

@@ -64,6 +64,6 @@ test.each([
   ['a text of another shape', () => new Blob(['{"chapters":[null]}'], TXT), DAMAGED],
 ])('%s: the opening ends with a plain error', async (_, build, message) => {
   const reader = startFrame(build())
-  expect((await reader.next('onError', 25_000)).message).toContain(message)
+  expect((await reader.next('onError')).message).toContain(message)
   expect(reader.all('onLoadEnd')).toEqual([])
 })

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
-import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import { openInFrame, type ReaderFrame, turnPage } from '../../../../tests/fixtures/readerFrame'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import type { Events } from '../../protocol'
+import { textAtRest } from '../selection/__tests__/textOnPage'
 
 const chapter = (title: string) => ({
   title,
@@ -17,23 +19,27 @@ const lastMove = (reader: ReaderFrame) => reader.all('onRelocated').at(-1)!
 /** Waits for a report; others can come in between, for example once the pages are counted. */
 async function moved(reader: ReaderFrame, report: Partial<Events['onRelocated']>) {
   await expect.poll(() => reader.all('onRelocated')).toContainEqual(expect.objectContaining(report))
-  // A turn that comes right after another one is not taken.
-  await new Promise((resolve) => setTimeout(resolve, 150))
 }
 
 /** Opacity of the text, which fades while it is laid out anew. */
 const opacity = (reader: ReaderFrame) => getComputedStyle(reader.chapter().doc.body).opacity
+
+/** After a jump or a new layout. A fade that has yet to begin must not pass for one that is over. */
+async function textIsBack(reader: ReaderFrame): Promise<void> {
+  await textAtRest(reader)
+  await expect.poll(() => opacity(reader)).toBe('1')
+}
 
 test('says why the reader is at a new place', async () => {
   const reader = await openInFrame(book)
   const [, two] = await reader.next('onSetToc')
   reader.send('goToHref', two!.href)
   await moved(reader, { origin: 'navigation', chapterTitle: 'Two', sectionIndex: 1 })
-  reader.send('nextPage')
+  await turnPage(reader, 'nextPage')
   await moved(reader, { origin: 'user', sectionIndex: 1, chapterCurrentPage: 2 })
   reader.send('goToCfi', 'epubcfi(/6/6!/4/2/1:0)')
   await moved(reader, { origin: 'navigation', sectionIndex: 2, chapterCurrentPage: 1 })
-  await expect.poll(() => opacity(reader)).toBe('1')
+  await textIsBack(reader)
 
   reader.send('getCurrentLocation')
   const { cfi } = lastMove(reader)
@@ -72,7 +78,7 @@ test.each([
     backgroundColor: 'backgroundColor' in style ? style.backgroundColor : '#ffffff',
     pageTurnStyle: 'pageTurnStyle' in style ? style.pageTurnStyle : 'slide',
   })
-  await expect.poll(() => opacity(reader)).toBe('1')
+  await textIsBack(reader)
   await expect.poll(isInView).toBe(true)
   expect(lastMove(reader).sectionIndex).toBe(1)
 
@@ -90,7 +96,7 @@ test('a change to scrolled text and back is not reported as reading', async () =
   ] as const) {
     reader.send('changeStyle', style)
     await reader.next('onStyleApplied')
-    await expect.poll(() => opacity(reader)).toBe('1')
+    await textIsBack(reader)
   }
   const origins = new Set(reader.all('onRelocated').map(({ origin }) => origin))
   expect([...origins]).toEqual(['restore', 'navigation'])
@@ -109,11 +115,13 @@ test.each([
   }
   await expect.poll(() => lastMove(reader).chapterTitle).toBe('Three')
   await new Promise((resolve) => setTimeout(resolve, 1000))
-  expect(lastMove(reader)).toMatchObject({ chapterTitle: 'Three', scrollTop: 0 })
-  const { doc } = reader.chapter()
-  expect(getComputedStyle(doc.documentElement).fontSize).toBe('32px')
-  expect(reader.view().renderer.scrolled).toBe(true)
-  expect(opacity(reader)).toBe('1')
+  await waitFor(() => {
+    expect(lastMove(reader)).toMatchObject({ chapterTitle: 'Three', scrollTop: 0 })
+    const { doc } = reader.chapter()
+    expect(getComputedStyle(doc.documentElement).fontSize).toBe('32px')
+    expect(reader.view().renderer.scrolled).toBe(true)
+    expect(opacity(reader)).toBe('1')
+  })
 })
 
 test('reports what has been read: pages once the reader rests on them', async () => {
@@ -124,9 +132,9 @@ test('reports what has been read: pages once the reader rests on them', async ()
   reader.send('getSectionText')
   expect(await reader.next('onSectionText')).toMatchObject({ href: first.href })
 
-  reader.send('nextPage')
+  await turnPage(reader, 'nextPage')
   const second = await reader.next('onVisibleText')
-  reader.send('prevPage')
+  await turnPage(reader, 'prevPage')
   await new Promise((resolve) => setTimeout(resolve, 800))
   expect(reader.all('onVisibleText')).toEqual([first, second])
 })

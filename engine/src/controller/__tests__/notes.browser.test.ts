@@ -3,7 +3,7 @@ import { buildEpub } from '../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
 import { finger } from '../../paginator/__tests__/finger'
 import type { View } from '../../view'
-import { placeOf } from '../selection/__tests__/textOnPage'
+import { placeOf, textAtRest } from '../selection/__tests__/textOnPage'
 
 const chapter = (title: string) => ({
   title,
@@ -32,7 +32,7 @@ function followLink({ doc }: { doc: Document }): void {
 
 /** The reading font may still move the reference from under the finger. */
 async function tapReference(reader: ReaderFrame): Promise<void> {
-  await reader.chapter().doc.fonts.ready
+  await textAtRest(reader)
   await finger.tap(placeOf(reader, '1'))
 }
 
@@ -47,11 +47,10 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   await expect.poll(() => dialog.style.display).toBe('block')
 
   const note = inNote(reader)
-  const word = placeOf(note, 'kettle')
-  await finger.down(word)
-  await new Promise((resolve) => setTimeout(resolve, 600))
-  await finger.up()
+  await textAtRest(note)
+  await finger.down(placeOf(note, 'kettle'))
   const selection = await reader.next('onSelectionEnd')
+  await finger.up()
   expect(selection).toMatchObject({
     text: 'kettle',
     contextText: 'In Two, a ferry is a kettle.',

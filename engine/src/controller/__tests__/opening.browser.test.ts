@@ -1,7 +1,12 @@
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
 import { buildMobi } from '../../../../tests/fixtures/mobi'
-import { openInFrame, type ReaderFrame, startFrame } from '../../../../tests/fixtures/readerFrame'
+import {
+  openInFrame,
+  type ReaderFrame,
+  startFrame,
+  stopTimeouts,
+} from '../../../../tests/fixtures/readerFrame'
 import type { ReaderStyle } from '../../protocol'
 import { openPageCountCache, savePageCounts } from '../../view/pageCountCache'
 
@@ -39,6 +44,8 @@ test.each([
   await reader.next('onCurrentLocation')
   const opening = new Set(reader.messages.map(({ type }) => type))
   opening.delete('onPushState')
+  // Comes with time, in the middle of a slow opening too.
+  opening.delete('onVisibleText')
   expect([...opening]).toEqual([
     'readerReady',
     'onRelocated',
@@ -172,7 +179,7 @@ test.each([
   onTestFinished(() => channel.port1.close())
   channel.port1.onmessage = watch
   watch()
-  await reader.next('onSetToc', 25_000)
+  await reader.next('onSetToc')
   await expect.poll(() => reader.all('onRelocated').at(-1)!.chapterTitle).toBe(chapter)
   expect([reader.all('onLoadEnd').length, reader.all('onError')]).toEqual([1, []])
 })
@@ -202,6 +209,8 @@ test('the first report of a reopened book has the saved total, even when the sto
     }
   }
   hold()
-  const { bookTotalPages, chapterTotalPages } = await reader.next('onRelocated', 25_000)
+  await reader.next('readerReady')
+  stopTimeouts(reader)
+  const { bookTotalPages, chapterTotalPages } = await reader.next('onRelocated')
   expect(bookTotalPages).toBe(800 + chapterTotalPages!)
 })

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { EpubChapter } from '../../../../tests/fixtures/epub'
 import type { NarratedItem } from '../mediaOverlay'
@@ -39,7 +39,7 @@ test('speaks one text after another, on into the next narrated chapter', async (
       { body: 'Silent' },
       narrated(['c', 0.5, 0.7]),
     ],
-    files: { 'sound.wav': silence(1) },
+    files: { 'sound.wav': silence(300) },
   })
   const player = book.getMediaOverlay()
   onTestFinished(() => player.pause())
@@ -50,18 +50,25 @@ test('speaks one text after another, on into the next narrated chapter', async (
   player.addEventListener('error', (event) => errors.push((event as CustomEvent).detail))
   player.addEventListener('highlight', (event) => {
     const { text } = (event as CustomEvent<NarratedItem>).detail
-    spoken.push(text.slice(text.lastIndexOf('-') + 1))
+    // A sound that has stalled is announced again.
+    if (!lit.has(text)) spoken.push(text.slice(text.lastIndexOf('-') + 1))
     lit.add(text)
   })
   player.addEventListener('unhighlight', () => lit.clear())
   // Browsers play no sound before the first click.
   await userEvent.click(document.body)
+  // The sound plays, but its time is moved by hand: a busy machine would miss a short text.
+  const time = vi.spyOn(HTMLMediaElement.prototype, 'currentTime', 'get').mockReturnValue(0)
   await player.start(0)
-  const poll = { timeout: 8000 }
-  await expect.poll(() => spoken, poll).toEqual(['2.xhtml#a', '2.xhtml#b', '4.xhtml#c'])
-  await expect.poll(() => lit.size, poll).toBe(0)
+  for (const [step, seconds] of [0.3, 0.6, 0.8].entries()) {
+    await expect.poll(() => spoken).toHaveLength(step + 1)
+    time.mockReturnValue(seconds)
+  }
+  await expect.poll(() => lit.size).toBe(0)
+  expect(spoken).toEqual(['2.xhtml#a', '2.xhtml#b', '4.xhtml#c'])
+  time.mockReturnValue(0.6)
   // Before the first text of a chapter comes the last narrated one; a silent chapter leads back.
   await player.prev()
-  await expect.poll(() => spoken.slice(3), poll).toEqual(['4.xhtml#c'])
+  await expect.poll(() => spoken.slice(3)).toEqual(['4.xhtml#c'])
   expect(errors).toEqual([])
 })

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
-import { openInFrame, type ReaderFrame, startFrame } from '../../../../tests/fixtures/readerFrame'
-import { findText } from '../../controller/selection/__tests__/textOnPage'
+import {
+  openInFrame,
+  type ReaderFrame,
+  startFrame,
+  turnPage,
+} from '../../../../tests/fixtures/readerFrame'
+import { findText, textAtRest } from '../../controller/selection/__tests__/textOnPage'
 import { type Commands, type Events, MSG } from '../../protocol'
 
 const WHALE = 'epubcfi(/6/2!/4/4,/1:2,/1:7)'
@@ -143,12 +148,12 @@ test('the page answers every command and sends every event', async () => {
     const answers = reply && reader.all(reply).length
     before?.(reader)
     const send = reader.send as (name: string, data: unknown) => void
-    send(name, typeof data === 'function' ? data(reader) : data)
+    if (name === 'nextPage' || name === 'prevPage') await turnPage(reader, name)
+    else send(name, typeof data === 'function' ? data(reader) : data)
     if (reply)
       await expect.poll(() => reader.all(reply).length, { message: name }).toBeGreaterThan(answers!)
     if (effect) await expect.poll(() => effect(reader), { message: name }).toBe(true)
-    // A page turn that comes right after another one is not taken.
-    await new Promise((resolve) => setTimeout(resolve, 150))
+    await textAtRest(reader)
   }
 
   tap(reader, 'slowly')

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import { textAtRest } from '../../controller/selection/__tests__/textOnPage'
 import type { TierWordEntry } from '../../protocol'
 
 async function open(body: string): Promise<ReaderFrame> {
@@ -12,14 +13,19 @@ async function open(body: string): Promise<ReaderFrame> {
 const glosses = ({ chapter }: ReaderFrame) =>
   Array.from(chapter().doc.querySelectorAll<HTMLElement>('[data-g]'), ({ dataset }) => dataset.g)
 
-const calm = () => new Promise((resolve) => setTimeout(resolve, 200))
+/** Gives the page the pause and the frames after which it would have painted. */
+async function calm(reader: ReaderFrame): Promise<void> {
+  await reader.caughtUp()
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  await textAtRest(reader)
+}
 
 test('glosses wait for the colours and follow what the reader wants to see', async () => {
   const reader = await open('<p>An arduous voyage; the brazen crew. Arduous!</p>')
   const asked = () => reader.all('glossRequest').map(({ words }) => words)
   const show = (densityMask: number) => reader.send('setWordwise', { on: true, densityMask })
   show(0b101000)
-  await calm()
+  await calm(reader)
   expect(asked()).toEqual([])
   const words: TierWordEntry[] = [
     { word: 'arduous', tier: 5 },
@@ -72,7 +78,7 @@ test('many words are asked for in several messages, and each only once', async (
   const asked = () => reader.all('glossRequest').flatMap((request) => request.words)
   await expect.poll(asked).toHaveLength(words.length)
   reader.send('setTierTheme', 'light')
-  await calm()
+  await calm(reader)
   expect(asked().toSorted()).toEqual(words)
   const longest = Math.max(...reader.all('glossRequest').map((request) => request.words.length))
   expect(longest).toBeLessThanOrEqual(200)
@@ -87,14 +93,14 @@ test('words that could not be looked up are asked for again, even by a paint tha
   reader.send('markTierColors', { words: words.map((word) => ({ word, tier: 5 })), mask: 32 })
   reader.send('setWordwise', { on: true, densityMask: 32 })
   await expect.poll(asked).toEqual([words])
-  await calm()
+  await calm(reader)
 
   reader.send('wordGlosses', { gen: 0, words: retries })
-  await calm()
+  await calm(reader)
   expect(asked()).toHaveLength(1)
   reader.send('setTierTheme', 'light')
   await expect.poll(() => asked().slice(1)).toEqual([words.slice(0, 2)])
-  await calm()
+  await calm(reader)
 
   // Each look at the clock takes so long that a frame has time for one word, and no frame follows.
   const { requestAnimationFrame } = window
@@ -102,7 +108,7 @@ test('words that could not be looked up are asked for again, even by a paint tha
   window.performance.now = () => (time += 4)
   window.requestAnimationFrame = () => 0
   reader.send('wordGlosses', { gen: 0, words: [...retries, { word: 'crew', gloss: '船员' }] })
-  await calm()
+  await calm(reader)
   window.requestAnimationFrame = requestAnimationFrame
   reader.send('wordGlosses', { gen: 0, words: [{ word: 'brazen', gloss: '厚颜的' }] })
   await expect.poll(() => glosses(reader)).toEqual(['厚颜的', '船员'])

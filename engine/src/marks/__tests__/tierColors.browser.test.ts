@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
-import { openInFrame, type ReaderFrame, startFrame } from '../../../../tests/fixtures/readerFrame'
+import {
+  openInFrame,
+  type ReaderFrame,
+  startFrame,
+  stopTimeouts,
+} from '../../../../tests/fixtures/readerFrame'
 import type { TierWordEntry } from '../../protocol'
 
 const ALL = 0b11111110
@@ -30,7 +35,6 @@ test('whole words are wrapped once, and the root decides what shows', async () =
       <p style="display:flex">Whale <b>whale</b></p><p class="ne-word">whale</p>
       <svg xmlns="http://www.w3.org/2000/svg"><text>whale</text></svg>`),
   )
-  const settled = () => new Promise((resolve) => setTimeout(resolve, 50))
   reader.send('setTierGate', { mask: ALL })
   reader.send('markTierColors', [
     ...tiersOf({ whale: 3, don: 2, abc: 2, sum: 2, far: 8, off: -1 }),
@@ -44,7 +48,7 @@ test('whole words are wrapped once, and the root decides what shows', async () =
   expect(marks(reader)).toEqual([...wrapped, 'good simple', 'whale 3'])
 
   reader.send('setTierGate', { mask: ALL, simple: true, theme: 'light' })
-  await settled()
+  await reader.caughtUp()
   const [whale, , , don, rare, , good] = marks(reader)
   expect([whale, don, rare, good]).toEqual([
     'Whale 3 rgba(217, 119, 6, 0.8)',
@@ -53,13 +57,13 @@ test('whole words are wrapped once, and the root decides what shows', async () =
     'good simple rgba(122, 92, 58, 0.85)',
   ])
   reader.send('setTierTheme', 'sepia')
-  await settled()
+  await reader.caughtUp()
   expect(marks(reader)[0]).toBe('Whale 3 rgba(180, 83, 9, 0.75)')
   reader.send('setTierGate', { mask: 0b1000, simple: true })
-  await settled()
+  await reader.caughtUp()
   expect(marks(reader).slice(3)).toEqual([...wrapped.slice(3), 'good simple', expect.any(String)])
   reader.send('clearTierColors')
-  await settled()
+  await reader.caughtUp()
   expect(marks(reader).slice(0, 6)).toEqual(wrapped)
   expect(revision(reader)).toBe('1')
 })
@@ -116,10 +120,7 @@ function answerVariants(reader: ReaderFrame, variants: TierWordEntry[], delay = 
 /** The colours of a chapter at the first moment at which it is on screen. */
 async function firstSight(reader: ReaderFrame, index: number): Promise<string[]> {
   void reader.view().goTo(index)
-  const end = performance.now() + 5000
-  while (reader.chapter().index !== index && performance.now() < end) {
-    await new Promise(requestAnimationFrame)
-  }
+  while (reader.chapter().index !== index) await new Promise(requestAnimationFrame)
   return marks(reader).map((mark) => mark.split(' ')[0]!)
 }
 
@@ -127,6 +128,7 @@ test('chapters appear with all their colours', async () => {
   const text = (name: string) => `<p>${name} whales killed a whale.</p>`
   const reader = startFrame(epub(...['one', 'two', 'three', 'four', 'five', 'six'].map(text)))
   await reader.next('readerReady')
+  stopTimeouts(reader)
   reader.send('tierIntent', true)
   reader.send('markTierColors', { words: tiersOf({ whale: 3, kill: 2 }), mask: ALL })
   answerVariants(reader, tiersOf({ whales: 3, killed: 2, six: 4 }))
@@ -154,7 +156,7 @@ test('a chapter that the reader has jumped past is not waited for', async () => 
   const reader = await openInFrame(epub('<p>Whale</p>'))
   reader.send('tierIntent', true)
   reader.send('markTierColors', { words: tiersOf({ whale: 3 }), mask: ALL })
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await reader.caughtUp()
   const frame = reader.window.document.createElement('iframe')
   reader.window.document.body.append(frame)
   const doc = frame.contentDocument!
@@ -168,7 +170,7 @@ test('a chapter that the reader has jumped past is not waited for', async () => 
 test('a chapter that is on screen stays in sight while its colours are on their way', async () => {
   const reader = await openInFrame(epub('<p>Whale</p>'))
   reader.send('tierIntent', true)
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await reader.caughtUp()
   const { doc } = reader.chapter()
   const { __nuvikDocGate: wait } = reader.window as { __nuvikDocGate?: (doc: Document) => unknown }
   void wait!(doc)

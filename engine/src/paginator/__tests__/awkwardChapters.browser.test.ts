@@ -50,6 +50,6 @@ test('a swipe over a wide table scrolls it instead of turning the page', async (
   await finger.drag([330, y], [60, y])
   await finger.up()
   await settled(book)
-  expect(doc.querySelector('table')!.scrollLeft).toBeGreaterThan(100)
+  await expect.poll(() => doc.querySelector('table')!.scrollLeft).toBeGreaterThan(100)
   expect(book.paginator.page).toBe(1)
 })

@@ -25,6 +25,8 @@ export interface OpenBook {
   events: string[]
   /** Sections in use: the number of `load` calls without their `unload`. */
   holds: number[]
+  /** Chapters that have been laid out. */
+  documents: Set<Document>
 }
 
 export interface BookOptions {
@@ -47,7 +49,7 @@ export function openBook(
   Object.assign(frame.style, { position: 'fixed', inset: '0 auto auto 0' })
   Object.assign(frame.style, { width: `${width}px`, height: `${height}px` })
   const paginator = document.createElement('tessary-paginator') as Paginator
-  const opened: OpenBook = { paginator, reports: [], events: [], holds }
+  const opened: OpenBook = { paginator, reports: [], events: [], holds, documents: new Set() }
   listen(opened)
   paginator.open({ sections, resolveHref: () => null })
   frame.append(paginator)
@@ -74,15 +76,22 @@ export function resize({ paginator }: OpenBook, width: number, height: number): 
   Object.assign(paginator.parentElement!.style, { width: `${width}px`, height: `${height}px` })
 }
 
-/** Waits until neither the position nor the number of reports has changed for some frames. */
-export async function settled({ paginator, reports }: OpenBook, frames = 12): Promise<void> {
+/** Waits until no chapter is loading, and position and reports have not changed for some frames. */
+export async function settled(book: OpenBook, frames = 12): Promise<void> {
+  const { paginator, reports } = book
   let last = ''
   for (let calm = 0; calm < frames; calm++) {
     await new Promise(requestAnimationFrame)
     const now = `${paginator.start} ${paginator.viewSize} ${reports.length}`
-    if (now !== last) calm = 0
+    if (now !== last || isLoading(book)) calm = 0
     last = now
   }
+}
+
+/** Frames go on while a chapter loads, however long a busy machine takes for it. */
+function isLoading({ paginator, documents }: OpenBook): boolean {
+  const frames = [...paginator.shadowRoot!.querySelectorAll('iframe')]
+  return frames.some(({ contentDocument }) => !documents.has(contentDocument!))
 }
 
 /** Changes the reading styles the way a setting does. */
@@ -119,7 +128,7 @@ function section(chapter: Chapter, index: number, holds: number[]): EngineSectio
   }
 }
 
-function listen({ paginator, reports, events }: OpenBook): void {
+function listen({ paginator, reports, events, documents }: OpenBook): void {
   const names: (keyof RendererEvents)[] = [
     'relocate',
     'load',
@@ -130,6 +139,11 @@ function listen({ paginator, reports, events }: OpenBook): void {
     'navigated',
   ]
   for (const name of names) paginator.addEventListener(name, () => events.push(name))
+  for (const name of ['load', 'preview-load']) {
+    paginator.addEventListener(name, (event) => {
+      documents.add((event as CustomEvent<RendererEvents['load']>).detail.doc)
+    })
+  }
   paginator.addEventListener('relocate', (event) => {
     reports.push((event as CustomEvent<RendererLocation>).detail)
   })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Paginator } from '../element'
 import { finger } from './finger'
 import { type Chapter, type OpenBook, openBook, prose, resize, restyle, settled } from './openBook'
 
@@ -65,16 +66,18 @@ const stroke = async () => {
   await finger.drag([330, 300], [100, 300], { steps: 2 })
 }
 
-test.each<[string, Record<string, string>, (turn: () => unknown) => unknown, () => unknown]>([
-  ['a page turn', { animated: 'true' }, (turn) => void turn(), () => undefined],
+/** Resolves as the finger lifts: by the time the browser answers, the card may have arrived. */
+async function strokeAndLift(paginator: Paginator): Promise<void> {
+  await stroke()
+  const lifted = new Promise((resolve) => paginator.addEventListener('doctouchend', resolve))
+  await Promise.race([lifted, finger.up()])
+}
+
+test.each<[string, Record<string, string>, (paginator: Paginator) => unknown, () => unknown]>([
+  ['a page turn', { animated: 'true' }, (paginator) => void paginator.next(), () => undefined],
   ['a stroke', {}, stroke, finger.up],
   ['a stroke with a card', { 'card-gesture-active': '' }, stroke, finger.up],
-  [
-    'the turn of a card',
-    { 'card-gesture-active': '' },
-    () => stroke().then(finger.up),
-    () => undefined,
-  ],
+  ['the turn of a card', { 'card-gesture-active': '' }, strokeAndLift, () => undefined],
 ])('a place outlasts smaller letters during %s', async (_, attributes, move, end) => {
   const book = openBook([prose('a', 40)], { attributes, styles: 'body { font-size: 22px }' })
   const { paginator, reports } = book
@@ -82,7 +85,7 @@ test.each<[string, Record<string, string>, (turn: () => unknown) => unknown, () 
   await paginator.next()
   await settled(book)
   const text = reports.at(-1)!.range!.toString().trim().slice(0, 10)
-  await move(() => paginator.next())
+  await move(paginator)
   restyle(book, 'body { font-size: 12px }')
   await new Promise((resolve) => setTimeout(resolve, 200))
   await end()

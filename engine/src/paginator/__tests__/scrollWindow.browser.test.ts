@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { RendererLocation } from '../../shared/renderer'
 import { type OpenBook, openBook, prose, restyle, settled } from './openBook'
 
@@ -21,7 +21,7 @@ test.each([
   const isOver = () => (step > 0 ? paginator.atEnd : paginator.atStart)
   let mark = topLine(opened)
   let most = 0
-  for (let steps = 0; steps < 900 && !isOver(); steps++) {
+  for (let steps = 0; !isOver(); steps++) {
     paginator.scrollBy(0, step)
     await new Promise(requestAnimationFrame)
     const moved = (mark.y - lineAt(mark)) * Math.sign(step)
@@ -42,6 +42,9 @@ test.each([
   ['with the end of the chapter above, which loads last', -83],
 ])('a saved position opens to the same pixel ten times in a row, %s', async (_, scrollTop) => {
   const chapters = book(5, 2).map((body, index) => ({ body, delay: index === 1 ? 200 : 0 }))
+  // The wait for the chapter above gives up by this clock.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+  onTestFinished(() => clock.mockRestore())
   let saved: Pick<RendererLocation, 'index' | 'scrollTop'> = { index: 2, scrollTop }
   for (let opening = 0; opening < 10; opening++) {
     const opened = openBook(chapters, scrolled)

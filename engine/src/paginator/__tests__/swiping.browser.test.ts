@@ -214,8 +214,14 @@ test('a stroke upward over a moving page lets it arrive', async () => {
   await settled(book)
   await finger.down([350, 300])
   await finger.drag([350, 300], [150, 300])
-  // Without a wait in between, in which a busy machine would let the page arrive.
-  await Promise.all([finger.up(), finger.down([200, 400])])
+  // Frames are given by hand: on a busy machine the page would arrive before the next touch.
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await finger.up()
+  await vi.advanceTimersByTimeAsync(50)
+  await finger.down([200, 400])
+  await vi.runOnlyPendingTimersAsync()
+  vi.useRealTimers()
   expect(paginator.start % WIDTH).not.toBe(0)
   await finger.drag([200, 400], [200, 200])
   await finger.up()

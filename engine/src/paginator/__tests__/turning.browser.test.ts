@@ -98,7 +98,7 @@ test('presses during a turn are dropped and every turn ends on a page', async ()
   await paginator.goTo({ index: 0 })
   await settled(book)
   const seen: (number | undefined)[] = []
-  for (let press = 0; press < 150 && !paginator.atEnd; press++) {
+  while (paginator.isConnected && !paginator.atEnd) {
     paginator.next()
     await new Promise(requestAnimationFrame)
   }

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addStagedWord,
   cardifiedKey,
@@ -160,5 +161,5 @@ test('wordbooks have names of their own and know their words', async () => {
   // The sounds come one by one, also after one that failed.
   expect(fetched.mock.calls).toEqual([['Run']])
   failDownload()
-  await vi.waitFor(() => expect(fetched).toHaveBeenLastCalledWith('dash'))
+  await waitFor(() => expect(fetched).toHaveBeenLastCalledWith('dash'))
 })

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { liveQuery } from 'dexie'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addCard,
   addDays,
@@ -95,7 +96,9 @@ test.each([
 })
 
 test('counts agree with a walk over all cards', async () => {
-  const now = Date.now()
+  const now = new Date('2024-05-10T12:00').getTime()
+  vi.setSystemTime(now)
+  onTestFinished(() => void vi.useRealTimers())
   const times = [-1, 0, now - 5, now + 60_000, addDays(now, -2), addDays(now, 1), addDays(now, 3)]
   const cards: Partial<Card>[] = []
   for (const deckId of [1, 2, 3, 5, 8, 77]) {
@@ -138,9 +141,9 @@ test('a screen that shows the counts learns of a rating', async () => {
   const subscription = liveQuery(getAllDeckStats).subscribe(({ dueCounts }) => {
     seen.push(dueCounts.get(1))
   })
-  await vi.waitFor(() => expect(seen).toEqual([0]))
+  await waitFor(() => expect(seen).toEqual([0]))
   await rateCard((await db.cards.get(id))!, 0)
-  await vi.waitFor(() => expect(seen.at(-1)).toBe(1))
+  await waitFor(() => expect(seen.at(-1)).toBe(1))
   subscription.unsubscribe()
 })
 

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { liveQuery } from 'dexie'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addStagedWord,
   DEFAULT_FILTERS,
@@ -126,13 +127,13 @@ test('a screen that shows the notebook follows every change', async () => {
   const screen = liveQuery(() => getStagedWordsFilteredPage(asked, 0, 9)).subscribe((page) => {
     seen.push(page.rows.map(({ word }) => word).join())
   })
-  await vi.waitFor(() => expect(seen).toEqual(['']))
+  await waitFor(() => expect(seen).toEqual(['']))
   const id = await addStagedWord(makeSavedWord())
-  await vi.waitFor(() => expect(seen.at(-1)).toBe('run'))
+  await waitFor(() => expect(seen.at(-1)).toBe('run'))
   await db.stagedWords.update(id, { word: 'ran' })
-  await vi.waitFor(() => expect(seen.at(-1)).toBe('ran'))
+  await waitFor(() => expect(seen.at(-1)).toBe('ran'))
   await db.stagedWords.update(id, { cardId: 4 })
-  await vi.waitFor(() => expect(seen.at(-1)).toBe(''))
+  await waitFor(() => expect(seen.at(-1)).toBe(''))
   screen.unsubscribe()
 })
 

@@ -72,7 +72,7 @@ async function signIn(account: number): Promise<void> {
   await saveSession({ token, expiresAt: expires_at, user })
 }
 
-const shows = (text: string) => vi.waitFor(() => expect(screen.textContent).toContain(text), 40_000)
+const shows = (text: string) => vi.waitFor(() => expect(screen.textContent).toContain(text), 90_000)
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
 beforeEach(async () => {

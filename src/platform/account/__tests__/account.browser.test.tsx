@@ -138,7 +138,7 @@ test.each([
   })
   await openPage()
   await waitFor(() => expect(account.status).toBe(status))
-  expect(request).toHaveBeenCalledTimes(calls)
+  await waitFor(() => expect(request).toHaveBeenCalledTimes(calls))
   expect((await loadSession())?.user).toEqual(status === 'anonymous' ? undefined : user)
 })
 

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
@@ -21,8 +22,8 @@ nativeBridge.app = {
 /** The native side calls each listener in a task of its own, so React may draw between them. */
 async function pressBack(): Promise<void> {
   for (const listener of [...listeners]) {
-    listener({ isActive: true })
-    await new Promise((done) => setTimeout(done, 20))
+    flushSync(() => listener({ isActive: true }))
+    await new Promise((done) => setTimeout(done))
   }
 }
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { createKeyedPrefetchCache, invalidateAllPrefetchCaches } from '../keyedPrefetchCache'
 
 const load = vi.fn<(key: string) => Promise<string>>()
@@ -35,7 +36,7 @@ test('a value is loaded once until it is old or its data has changed', async () 
 
 test('a value that is forgotten while it loads is not kept', async () => {
   const loading = cache.getFresh('a')
-  await vi.waitFor(() => expect(load).toHaveBeenCalled())
+  await waitFor(() => expect(load).toHaveBeenCalled())
   cache.invalidate('a')
   expect([await loading, cache.peek('a')]).toEqual(['a1', null])
 })

@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useIdleTask } from '../useIdleTask'
 
 const run = vi.fn()
@@ -10,7 +10,13 @@ function Screen({ enabled }: { enabled: boolean }) {
   return null
 }
 
+beforeEach(() => {
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'requestIdleCallback', 'cancelIdleCallback'],
+  })
+})
 afterEach(() => {
+  vi.useRealTimers()
   vi.restoreAllMocks()
   run.mockClear()
 })
@@ -19,7 +25,7 @@ test('a settled screen in view runs its task once, a hidden or left one never', 
   const root = createRoot(document.createElement('div'))
   const show = async (enabled: boolean, ms: number) => {
     flushSync(() => root.render(<Screen enabled={enabled} />))
-    await new Promise((resolve) => setTimeout(resolve, ms))
+    await vi.advanceTimersByTimeAsync(ms)
   }
   await show(true, 10)
   await show(false, 100)

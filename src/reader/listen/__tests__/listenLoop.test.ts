@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { type Book, db } from '../../../db/database'
 import { ListenLoop } from '../listenLoop'
 import { CloudTtsError } from '../speech/cloudSpeech'
@@ -37,7 +38,7 @@ function listenTo(texts: string[]) {
   }
   const onError = vi.fn()
   const loop: ListenLoop = new ListenLoop(page, BOOK_ID, onError)
-  const stopped = () => vi.waitFor(() => expect(page.stopTts).toHaveBeenCalledOnce())
+  const stopped = () => waitFor(() => expect(page.stopTts).toHaveBeenCalledOnce())
   return { loop, onError, stopped }
 }
 
@@ -82,7 +83,7 @@ test('a sentence that ends during a lookup does not advance; it is spoken again 
   vi.mocked(speakSentence).mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
   const { loop, stopped } = listenTo(['one', 'two'])
   loop.startHere()
-  await vi.waitFor(() => expect(spoken()).toEqual(['one']))
+  await waitFor(() => expect(spoken()).toEqual(['one']))
   loop.pauseForLookup()
   finish('ended')
   loop.resumeAfterLookup()

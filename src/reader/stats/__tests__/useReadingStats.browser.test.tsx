@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { dateKey, db, upsertReadingTime } from '../../../db/database'
 import type { ReadingRange } from '../readingPeriod'
@@ -11,6 +11,7 @@ function Total({ range }: { range: ReadingRange }) {
 }
 
 test('figures follow the reading, and those at hand show at once for another period', async () => {
+  vi.setSystemTime('2024-05-10T12:00')
   await Promise.all(db.tables.map((table) => table.clear()))
   const readMinute = () =>
     upsertReadingTime(1, [

@@ -154,7 +154,7 @@ test('only a chapter that the user moved in and stayed in counts as read', async
   stop()
   await expect
     .poll(() => db.readingExposure.filter((row) => row.bookId === bookId).toArray(), {
-      timeout: 50_000,
+      timeout: 90_000,
     })
     .toMatchObject([{ sectionHref: 'read', lemmas: expect.arrayContaining(['lantern']) }])
 })

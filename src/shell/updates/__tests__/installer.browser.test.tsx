@@ -21,7 +21,7 @@ const progress = (status: DownloadProgress['status'], percent = 0, reason?: stri
 let root: Root
 afterEach(() => root.unmount())
 
-/** Draws the screen over a phone that gives these answers, one after the other. */
+/** Draws the screen over a phone that gives these answers, one after the other; until then it is at 41%. */
 function openScreen({
   reused = false,
   answers = [],
@@ -35,7 +35,7 @@ function openScreen({
 }) {
   const appUpdate = {
     download: vi.fn(async () => ({ reused })),
-    queryProgress: vi.fn(async () => answers.shift() ?? progress('downloading')),
+    queryProgress: vi.fn(async () => answers.shift() ?? progress('downloading', 41)),
     canInstall: vi.fn(async () => ({ value: true })),
     openInstallSettings: vi.fn(async () => {}),
     install: vi.fn(async () => {
@@ -54,11 +54,12 @@ const shown = (text: string) => expect.element(page.getByText(text, { exact: tru
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test('a package is downloaded, then installed once', async () => {
-  const { download, install } = openScreen({
-    answers: [progress('downloading', 41), progress('idle'), progress('successful', 100)],
-  })
+  const answers: DownloadProgress[] = []
+  const { download, install } = openScreen({ answers })
   await press('立即更新')
   await shown('41%')
+  answers.push(progress('idle'), progress('successful', 100))
+  await expect.poll(() => install).toHaveBeenCalled()
   await shown('版本过旧，需要更新')
   expect(download).toHaveBeenCalledExactlyOnceWith({ url: info.apkUrl, sha256: info.sha256 })
   expect(install).toHaveBeenCalledExactlyOnceWith({ sha256: info.sha256 })

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTabWarmUp } from '../tabWarmUp'
 
 /** How often the hidden bookshelf was repainted in the first second after the start. */
@@ -20,15 +20,16 @@ async function repaints({ currentPath = '/', loading = false, input = false }): 
   if (loading) layers.get(currentPath)!.innerHTML = '<p data-page-skeleton></p>'
   const stop = startTabWarmUp({ layer: (path) => layers.get(path), currentPath: () => currentPath })
   if (input) setTimeout(() => window.dispatchEvent(new KeyboardEvent('keydown')), 700)
-  await new Promise((resolve) => setTimeout(resolve, 1200))
+  await vi.advanceTimersByTimeAsync(1200)
   stop()
   return count
 }
 
 test('the hidden bookshelf is painted ahead, but never in the way of the user', async () => {
-  const quiet = repaints({})
-  const shown = repaints({ currentPath: '/bookshelf' })
-  const loading = repaints({ loading: true })
-  expect(await Promise.all([quiet, shown, loading])).toEqual([1, 0, 0])
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await repaints({})).toBe(1)
+  expect(await repaints({ currentPath: '/bookshelf' })).toBe(0)
+  expect(await repaints({ loading: true })).toBe(0)
   expect(await repaints({ input: true })).toBe(0)
 })

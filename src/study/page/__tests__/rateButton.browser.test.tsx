@@ -28,7 +28,9 @@ test('a tap rates once, a long press lets its ripple grow first', async () => {
   await userEvent.click(button)
   await waitFor(() => expect(onRate).toHaveBeenCalledTimes(1))
 
-  await userEvent.click(button, { delay: 400 })
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await waitFor(() => expect(host.querySelector('[data-hold="held"]')).not.toBeNull())
+  button.click()
   expect(onRate).toHaveBeenCalledTimes(2)
   await waitFor(() => expect(host.querySelector('.rate-ripple')).toBeNull())
 })

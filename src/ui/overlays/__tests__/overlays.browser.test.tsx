@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../look/index.css'
@@ -25,18 +25,23 @@ function draw(element: ReactNode): void {
   flushSync(() => root.render(element))
 }
 
-test('a toast leaves by itself and starts again with a new text', async () => {
+test('a toast leaves by itself and starts again with a new text', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const pass = (ms: number) => flushSync(() => vi.advanceTimersByTime(ms))
   const onDismiss = vi.fn()
   const toast = (message: string) => (
     <Toast message={message} durationMs={300} onDismiss={onDismiss} />
   )
   draw(toast('A'))
-  await new Promise((resolve) => setTimeout(resolve, 200))
+  pass(200)
   draw(toast('B'))
-  await new Promise((resolve) => setTimeout(resolve, 200))
+  pass(200)
   expect(document.querySelector('.toast')?.textContent).toBe('B')
   expect(document.querySelector('.toast[data-leaving]')).toBeNull()
-  await waitFor(() => expect(document.querySelector('.toast')).toBeNull())
+  pass(100)
+  pass(300)
+  expect(document.querySelector('.toast')).toBeNull()
   expect(onDismiss).toHaveBeenCalledTimes(1)
 })
 
@@ -84,8 +89,8 @@ test('a sheet pulled down by 90 px springs back, by more it leaves', async () =>
     [90, false],
     [91, true],
   ] as const) {
-    pull(document.querySelector('.sheet-head')!, distance)
-    await waitFor(() => expect('leaving' in sheet.dataset).toBe(leaves))
+    flushSync(() => pull(document.querySelector('.sheet-head')!, distance))
+    expect('leaving' in sheet.dataset).toBe(leaves)
     expect(onClosed).not.toHaveBeenCalled()
   }
   await waitFor(() => expect(document.querySelector('.sheet')).toBeNull())

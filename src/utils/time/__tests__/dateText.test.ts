@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import {
   formatDateKeyLabel,
   formatDayLabel,
@@ -50,7 +50,9 @@ test('dates are written as the screens show them', () => {
   expect(formatFullDateTime(time)).toBe('2024年3月5日 09:07')
   expect(formatDateKeyLabel('2024-12-31')).toBe('12月31日')
   expect(formatDateKeyLabel('2024-1-5')).toBe('2024-1-5')
-  const now = Date.now()
+  const now = new Date('2024-05-10T12:00').getTime()
+  vi.setSystemTime(now)
+  onTestFinished(() => void vi.useRealTimers())
   expect([0, -1].map((days) => formatDayLabel(addDays(now, days)))).toEqual(['今天', '昨天'])
   expect(formatRelativeTime(0)).toBe('无记录')
 })

@@ -107,14 +107,15 @@ test('bookmarks hang side by side in the order of the text', async () => {
     const paragraph = findText(reader, 'One0w1').startContainer.parentElement!
     return Math.round(frame.left + paragraph.getBoundingClientRect().right)
   }
+  const distances = () => ribbons().map((right) => rightEdge() - right)
   reader.send('loadBookmarks', [c!, a!, b!])
-  await expect.poll(ribbons).toEqual([12, 16, 20].map((aside) => rightEdge() - aside))
+  await expect.poll(distances).toEqual([12, 16, 20])
 
   // The columns move, and the ribbons with them.
   reader.send('changeStyle', { sideMargin: 30 })
   const before = rightEdge()
   await expect.poll(rightEdge).not.toBe(before)
-  await expect.poll(ribbons).toEqual([12, 16, 20].map((aside) => rightEdge() - aside))
+  await expect.poll(distances).toEqual([12, 16, 20])
   reader.send('removeBookmark', a!)
   await expect.poll(() => ribbons().length).toBe(2)
 })

@@ -67,9 +67,12 @@ test.each([
   await reader.next('onSelectionCleared')
 
   reader.send('setCardVisible', true)
-  await rest(50)
+  await reader.caughtUp()
   select(reader, 'P2w2', 'P2w2')
+  // The page counts the rest from this event.
+  await new Promise((resolve) => reader.chapter().doc.addEventListener('selectionchange', resolve))
   await rest(800)
+  await reader.caughtUp()
   expect(texts(reader).includes('P2w2')).toBe(underCard)
   expect(reader.all('onSelectionCleared')).toHaveLength(1)
 })

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../../tests/fixtures/epub'
-import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { openInFrame, type ReaderFrame, turnPage } from '../../../../../tests/fixtures/readerFrame'
 import { finger } from '../../../paginator/__tests__/finger'
 import type { PageTurnStyle } from '../../../protocol'
-import { findText, placeOf } from './textOnPage'
+import { findText, placeOf, textAtRest } from './textOnPage'
 
 /** Sentences of numbered words. */
 const text = (name: string, sentences: number) =>
@@ -84,7 +84,7 @@ test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
 ])('a sentence %s is measured with the lines around it', async (_, pageTurnStyle, name, move) => {
   const reader = await openInFrame(book, { style: { pageTurnStyle, topMargin: 30 } })
   await move(reader)
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  await textAtRest(reader)
   const place = name || /(Oneb\d+)w\d+\D/.exec(reader.view().lastLocation!.range!.toString())![1]!
   const words = Array.from({ length: 20 }, (_, w) => findText(reader, `${place}w${w}`))
   const own = words.flatMap(boxesOnPage)
@@ -127,15 +127,13 @@ test('a sentence longer than a page is measured on the page of the word', async 
 })
 
 async function turnThreePages(reader: ReaderFrame): Promise<void> {
-  for (const _ of [1, 2, 3]) {
-    reader.send('nextPage')
-    await new Promise((resolve) => setTimeout(resolve, 600))
-  }
+  for (const _ of [1, 2, 3]) await turnPage(reader, 'nextPage')
 }
 
 /** Brings the end of the first chapter to a place on the screen. */
 async function scrollToBorder(reader: ReaderFrame, place: number): Promise<void> {
   await expect.poll(() => reader.view().renderer.getContents()).toHaveLength(2)
+  await textAtRest(reader)
   const frame = reader.chapter().doc.defaultView!.frameElement!
   reader.view().renderer.scrollBy(0, frame.getBoundingClientRect().bottom - innerHeight * place)
 }

@@ -27,3 +27,21 @@ export function placeOf(reader: ReaderFrame, text: string): Point {
   const { x, y } = toPagePoint(frame, { x: (left + right) / 2, y: (top + bottom) / 2 })
   return [x, y]
 }
+
+/** Resolves when the chapters have their fonts and have not moved for some frames. */
+export async function textAtRest(reader: ReaderFrame): Promise<void> {
+  let last = ''
+  for (let calm = 0; calm < 12; calm++) {
+    await new Promise(requestAnimationFrame)
+    const docs = reader
+      .view()
+      .renderer.getContents()
+      .map(({ doc }) => doc)
+    await Promise.all(docs.map(({ fonts }) => fonts.ready))
+    const now = JSON.stringify(
+      docs.map((doc) => doc.defaultView?.frameElement?.getBoundingClientRect()),
+    )
+    if (now !== last) calm = 0
+    last = now
+  }
+}

@@ -14,9 +14,10 @@ const book = new Blob([buildEpub({ chapters: ['One', 'Two'].map((title) => ({ ti
 
 const PRESS_MS = 600
 
-async function press(point: Point): Promise<void> {
+/** Puts a finger on a word and keeps it there until the word is selected. */
+async function press(reader: ReaderFrame, point: Point): Promise<void> {
   await finger.down(point)
-  await new Promise((resolve) => setTimeout(resolve, PRESS_MS))
+  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(1)
 }
 
 const onPage = ({ x, y }: ScreenPoint): Point => [x * window.innerWidth, y * window.innerHeight]
@@ -78,7 +79,7 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
     const reader = await openInFrame(book, { style: { pageTurnStyle } })
     const start = scrollPlace(reader)
     const word = placeOf(reader, 'w1x1x3')
-    await press(word)
+    await press(reader, word)
     expect(await reader.next('onSelectionEnd')).toMatchObject({ text: 'w1x1x3', source: 'drag' })
 
     const goal = placeOf(reader, 'w1x2x7')
@@ -113,7 +114,7 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
 
 test('a handle in the corner of the page selects to its end, not on the next one', async () => {
   const reader = await openInFrame(book)
-  await press(placeOf(reader, 'w1x1x3'))
+  await press(reader, placeOf(reader, 'w1x1x3'))
   await finger.up()
   const grip = onPage(lastSelection(reader).pos.endAnchor!)
   await finger.down([grip[0] - 20, grip[1]])
@@ -133,12 +134,13 @@ test.each([
   await finger.downAndMove([x, y], [x + distance, y])
   await new Promise((resolve) => setTimeout(resolve, PRESS_MS))
   await finger.up()
+  await reader.caughtUp()
   expect(reader.all('onSelectionEnd').length > 0).toBe(selects)
 })
 
 test('the handles stay with their text until the app ends the selection', async () => {
   const reader = await openInFrame(book)
-  await press(placeOf(reader, 'w1x1x3'))
+  await press(reader, placeOf(reader, 'w1x1x3'))
   await finger.up()
   const { doc } = reader.chapter()
   /** From the end of the word to the tip of its handle. */
@@ -164,13 +166,13 @@ test('the handles stay with their text until the app ends the selection', async 
 
 test('a chapter that is left under the finger leaves no selection behind', async () => {
   const reader = await openInFrame(book)
-  await press(placeOf(reader, 'w1x1x3'))
+  await press(reader, placeOf(reader, 'w1x1x3'))
   reader.send('goToCfi', 'epubcfi(/6/4!/4/2/1:0)')
   await expect.poll(() => reader.chapter().index).toBe(1)
   await finger.up()
   await expect.poll(() => reader.view().lastLocation!.chapterLocation.current).toBe(1)
-  await finger.down([300, 500])
-  await finger.drag([300, 500], [60, 500])
+  await finger.downAndMove([300, 500], [270, 500])
+  await finger.drag([270, 500], [60, 500])
   await finger.up()
   await expect.poll(() => reader.view().lastLocation!.chapterLocation.current).toBe(2)
   expect(reader.all('onSelectionCleared')).toHaveLength(1)

@@ -47,16 +47,17 @@ test.each([
     ),
   ],
 ])('a book cannot run code: %s', async (_, type, source) => {
-  const runs = async (markup: string) => {
-    Reflect.deleteProperty(window, 'ranInBook')
-    await show(markup, type)
-    return 'ranInBook' in window
-  }
-  expect(await runs(source)).toBe(true)
+  const hasRun = () => 'ranInBook' in window
+  onTestFinished(() => void Reflect.deleteProperty(window, 'ranInBook'))
+  await show(source, type)
+  await expect.poll(hasRun).toBe(true)
+  document.querySelector('iframe')!.remove()
+  Reflect.deleteProperty(window, 'ranInBook')
   const doc = parse(source, type)
   const elements = doc.querySelectorAll(':not(noscript *)').length
   const markup = harmlessMarkup(doc)
-  expect(await runs(markup)).toBe(false)
+  await show(markup, type)
+  expect(hasRun()).toBe(false)
   expect(parse(markup, type).querySelectorAll('*').length).toBe(elements)
 })
 
