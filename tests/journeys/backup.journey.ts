@@ -216,3 +216,15 @@ test.describe('in the phone app', () => {
     expect(await readRecords(page, 'decks')).toMatchObject([{ name: 'First' }, { name: 'Second' }])
   })
 })
+
+test('with the site gone an open tab still exports, and says what it cannot do', async ({
+  page,
+}) => {
+  const exportCode = page.waitForRequest('**/assets/backupExport-*.js', { timeout: 0 })
+  await page.goto('/#/settings/data')
+  // Resolves when all that the module needs has arrived too.
+  await page.evaluate(`import('${(await exportCode).url()}').then(() => {})`)
+  await page.context().setOffline(true)
+  await pickBackup(page, await exportBackup(page))
+  await expect(page.getByText('功能没有载入，请检查网络后刷新页面')).toBeVisible()
+})

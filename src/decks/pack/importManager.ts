@@ -1,5 +1,6 @@
 import { savePackage } from '../../db/database'
 import { createSerialQueue } from '../../utils/async'
+import { errorMessage } from '../../utils/errorMessage'
 import { createStore } from '../../utils/store'
 import { useStore } from '../../utils/useStore'
 import { invalidateDeckCards } from '../deck/deckCardsCache'
@@ -105,7 +106,7 @@ function describeFailure(error: unknown): string {
   if (!(error instanceof Error)) return '未知错误'
   // The database wraps the browser's error in one of its own, which quotes the name.
   const isFull = `${error.name} ${error.message}`.includes('QuotaExceededError')
-  return isFull ? '存储空间不足，请清理后重试' : error.message
+  return isFull ? '存储空间不足，请清理后重试' : errorMessage(error)
 }
 
 async function keepPack(filename: string, file: Blob, decks: ImportedDeck[]): Promise<void> {

@@ -12,7 +12,11 @@ const PRELOAD_AFTER_MS = 2500
 export function AppRouter({ children }: { children: ReactNode }) {
   const [allLoaded, setAllLoaded] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(() => preloadScreens().then(setAllLoaded), PRELOAD_AFTER_MS)
+    const timer = setTimeout(async () => {
+      setAllLoaded(await preloadScreens())
+      // An open tab must be able to save its data even when the site has gone.
+      await import('../../settings/backup/backupExport').catch(() => {})
+    }, PRELOAD_AFTER_MS)
     return () => clearTimeout(timer)
   }, [])
   return <HashRouter useTransitions={!allLoaded}>{children}</HashRouter>
