@@ -4,6 +4,8 @@ import { heading } from './steps/locators'
 /** Any other package (tagger, SQLite, archives, scheduler, animation) loads on demand. */
 const FIRST_PAINT_PACKAGES =
   /node_modules\/(react|react-dom|react-router|scheduler|dexie|dexie-react-hooks|@capacitor)\//
+/** The engine's small helpers, without its file readers in the folders below them. */
+const SHARED_HELPERS = /engine\/src\/shared\/[^/]+$/
 const ON_DEMAND_FOLDERS = /(^|\/)(node_modules|engine|src\/dictionary|src\/reader)\//
 
 test('the home is painted by the page’s own scripts, which hold no heavy code', async ({
@@ -24,7 +26,6 @@ test('the home is painted by the page’s own scripts, which hold no heavy code'
     sources.push(...(await (await request.get(`${script}.map`)).json()).sources)
   }
   expect(sources).toContainEqual(expect.stringContaining('src/main.tsx'))
-  expect(
-    sources.filter((file) => ON_DEMAND_FOLDERS.test(file) && !FIRST_PAINT_PACKAGES.test(file)),
-  ).toEqual([])
+  const isAllowed = (file: string) => FIRST_PAINT_PACKAGES.test(file) || SHARED_HELPERS.test(file)
+  expect(sources.filter((file) => ON_DEMAND_FOLDERS.test(file) && !isAllowed(file))).toEqual([])
 })

@@ -39,12 +39,14 @@ export function isDefaultFilters(filter: StagedWordFilter): boolean {
   return fields.every((field) => filter[field] === DEFAULT_FILTERS[field])
 }
 
+/** `signal` ends a search, which reads every word that passes the filter. */
 export async function getStagedWordsFilteredPage(
   filter: StagedWordFilter,
   offset: number,
   limit: number,
+  signal?: AbortSignal,
 ): Promise<StagedWordPage> {
-  return { ...(await findStagedWords(filter, offset, limit)), snapshot: filter }
+  return { ...(await findStagedWords(filter, offset, limit, signal)), snapshot: filter }
 }
 
 export async function getStagedWordsFiltered(
@@ -101,13 +103,17 @@ function findStagedWords(
   filter: StagedWordFilter,
   offset: number,
   limit: number,
+  signal?: AbortSignal,
 ): Promise<{ rows: StagedWord[]; total: number }> {
   const query = normalizeSentence(filter.query)
   return db.transaction('r', db.stagedWords, async () => {
     const ids = await idsOfFilter(filter)
     if (!query) return { rows: await wordsOf(ids.slice(offset, offset + limit)), total: ids.length }
     const search = startStagedWordSearch(query)
-    await forEachWord(ids, search.examine)
+    await forEachWord(ids, (word) => {
+      signal?.throwIfAborted()
+      search.examine(word)
+    })
     const found = search.results()
     return { rows: found.slice(offset, offset + limit), total: found.length }
   })

@@ -89,7 +89,7 @@ async function showNotebook(): Promise<void> {
   while (!host.querySelector('.staging-bar-quick')?.checkVisibility()) await nextFrame()
   // The notebook opens on today's words; this takes that filter off.
   host.querySelector<HTMLElement>('.staging-bar-quick [aria-pressed=true]')!.click()
-  while (shownEntries() < PAGE_SIZE) await nextFrame()
+  while (shownEntries() < PAGE_SIZE || host.querySelector('[data-page-skeleton]')) await nextFrame()
 }
 
 const onScreen = {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   DEFAULT_FILTERS,
   getStagedWordsFilteredCount,
@@ -45,8 +45,14 @@ export function useStagedWords() {
     applyFilter(query === filter.query ? filter : { ...filter, query })
   })
 
+  const lastRead = useRef<AbortController>(null)
   const page = useLiveStoreQuery(
-    () => getStagedWordsFilteredPage(filter, 0, limit),
+    () => {
+      // The search for an earlier text would delay this one. A live query ignores the abort error.
+      lastRead.current?.abort()
+      lastRead.current = new AbortController()
+      return getStagedWordsFilteredPage(filter, 0, limit, lastRead.current.signal)
+    },
     [filter, limit, todayKey],
     null,
   )

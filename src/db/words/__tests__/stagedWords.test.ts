@@ -121,6 +121,15 @@ test('the notebook finds words by filter and by text', async () => {
   ])
 })
 
+test('a search ends with the error that live queries ignore once it is aborted', async () => {
+  await addStagedWord(makeSavedWord())
+  const outdated = new AbortController()
+  const asked = { ...DEFAULT_FILTERS, query: 'run' }
+  const search = getStagedWordsFilteredPage(asked, 0, 9, outdated.signal)
+  outdated.abort()
+  await expect(search).rejects.toMatchObject({ name: 'AbortError' })
+})
+
 test('a screen that shows the notebook follows every change', async () => {
   const seen: unknown[] = []
   const asked = { ...DEFAULT_FILTERS, dateRange: 'today', cardStatus: 'uncarded' } as const
