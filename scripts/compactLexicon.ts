@@ -2,10 +2,11 @@ import { createRequire } from 'node:module'
 import type { Plugin } from 'vite'
 
 const LEXICON_TABLE = /\/wink-lexicon\/src\/wn-[\w-]+\.js$/
+const PREFIX_LENGTH = 3
 
 /**
- * The lemmatizer's tables are scripts with a statement for each of 77,000 words. They take several
- * times as long to compile and run as the same tables take to parse as JSON.
+ * The lemmatizer's tables are scripts with a statement for each of 77,000 words, which would block the
+ * page for a good part of a second. The bundle has the same tables in forms that are quick to load.
  */
 export function compactLexicon(): Plugin {
   return {
@@ -14,16 +15,39 @@ export function compactLexicon(): Plugin {
       filter: { id: LEXICON_TABLE },
       handler(id) {
         const table: object = createRequire(import.meta.url)(id)
-        const value = Array.isArray(table) ? listSource(table) : wordTableSource(table)
-        return { code: `module.exports = ${value}`, map: { mappings: '' } }
+        return { code: `module.exports = ${tableSource(table)}`, map: { mappings: '' } }
       },
     },
   }
 }
 
-/** Without a prototype, like the original: "constructor" is an English word. */
-function wordTableSource(table: object): string {
+function tableSource(table: object): string {
+  if (Array.isArray(table)) return listSource(table)
+  const words = Object.keys(table).sort()
+  const isNumbering = words.every((word, place) => Reflect.get(table, word) === place)
+  if (isNumbering) return numberingSource(words)
+  // Without a prototype, like the original: "constructor" is an English word.
   return `Object.setPrototypeOf(${jsonSource(table)}, null)`
+}
+
+/**
+ * An object with so many keys takes 100 ms to build. The words come as one text for each prefix instead,
+ * which is split when a word with that prefix is first asked for.
+ */
+function numberingSource(sortedWords: string[]): string {
+  const groups: Record<string, { first: number; text: string }> = {}
+  for (const [place, word] of sortedWords.entries()) {
+    const prefix = word.slice(0, PREFIX_LENGTH)
+    if (groups[prefix]) groups[prefix].text += ` ${word}`
+    else groups[prefix] = { first: place, text: word }
+  }
+  return `new Proxy(${jsonSource(groups)}, {
+    get(groups, word) {
+      const group = groups[word.slice(0, ${PREFIX_LENGTH})]
+      const place = group ? (group.words ??= group.text.split(' ')).indexOf(word) : -1
+      return place < 0 ? undefined : group.first + place
+    },
+  })`
 }
 
 /** Most items repeat, so each is written once. */

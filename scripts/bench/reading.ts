@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, Page } from 'playwright'
 import { putRecords } from '../../tests/fixtures/storedRecords'
+import { importBook, shelfTile } from '../../tests/journeys/steps/bookshelf'
 import {
   BOOK_TITLE,
   bookBytes,
@@ -13,21 +15,28 @@ import {
 import { buildSite, ROOT } from '../prepare.mjs'
 import { type BenchResult, median } from './bench'
 import { LONG_TASK_MS } from './gauges'
-import { serveSite } from './site'
+import { ALL_CODE_LOADED_MS, serveSite } from './site'
 
 const ROUNDS = 7
 const FRAME_MS = 1000 / 60
 const TURN_MS = 350
 
-const MEASUREMENTS: Record<string, (page: Page) => Promise<Omit<BenchResult, 'name'>>> = {
+const SETTINGS = { epub_reading_mode: 'paginated', epub_wordwise: 'true' }
+const NOVEL_TITLE = 'Moby-Dick; or, The Whale'
+
+type Measurement = (page: Page) => Promise<Omit<BenchResult, 'name'>>
+
+const MEASUREMENTS: Record<string, Measurement> = {
   'reading: from the shelf to the text, first opening': (page) => measureOpening(page, true),
   'reading: from the shelf to the text, second opening': (page) => measureOpening(page, false),
   'reading: from a tap on a word to its senses, beside three frames': measureLookup,
-  'reading: longest task of 100 page turns, beside a long task': measureTurning,
+  'reading: longest task of 100 page turns in a novel, beside a long task': measureTurning,
   'reading: memory after twenty more books, beside that before': measureMemory,
+  'vocabulary: longest task from the shelf to the report on a new novel': measureAnalysis,
+  'dictionary: longest task on the page while it is fetched and opened': measureDictionaryStart,
 }
 
-/** Measures reading in the built site, with colours, glosses and tracking on. */
+/** Measures in the built site, each thing in a new profile; books have colours, glosses and tracking on. */
 export async function measureReading(
   browser: Browser,
   isWanted: (name: string) => boolean,
@@ -36,25 +45,26 @@ export async function measureReading(
   if (!wanted.length) return []
   buildSite()
   const site = await serveSite(join(ROOT, 'dist'))
-  const page = await browser.newPage({
-    baseURL: site.address,
-    viewport: { width: 390, height: 844 },
-  })
+  const results: BenchResult[] = []
   try {
-    // The script runner wraps named functions, also those that are sent into the page.
-    await page.addInitScript('window.__name = (target) => target')
-    await startReading(page, 'epub', { epub_reading_mode: 'paginated', epub_wordwise: 'true' })
-    const results: BenchResult[] = []
-    for (const [name, measure] of wanted) results.push({ name, ...(await measure(page)) })
+    for (const [name, measure] of wanted) {
+      const page = await browser.newPage({
+        baseURL: site.address,
+        viewport: { width: 390, height: 844 },
+      })
+      // The script runner wraps named functions, also those that are sent into the page.
+      await page.addInitScript('window.__name = (target) => target')
+      results.push({ name, ...(await measure(page).finally(() => page.close())) })
+    }
     return results
   } finally {
-    await page.close()
     site.close()
   }
 }
 
 /** Beside the same chapter in a bare frame. */
 async function measureOpening(page: Page, isFirst: boolean) {
+  await startReading(page, 'epub', SETTINGS)
   const chapter = `<!doctype html><p>${CHAPTERS[0]!.paragraphs.join('</p><p>')}</p>`
   const ours: number[] = []
   const bare: number[] = []
@@ -91,6 +101,7 @@ async function showBareFrame(markup: string): Promise<number> {
 }
 
 async function measureLookup(page: Page) {
+  await startReading(page, 'epub', SETTINGS)
   const times: number[] = []
   for (const word of ['keeper', 'climbed', 'stairs', 'trimmed', 'lantern', 'melancholy', 'tower']) {
     const { x, y } = await wordBox(page, 'P1x01', word)
@@ -115,6 +126,54 @@ async function measureLookup(page: Page) {
 }
 
 async function measureTurning(page: Page) {
+  await importNovel(page)
+  const settings = Object.entries(SETTINGS).map(([key, value]) => ({ key, value }))
+  await putRecords(page, { settings })
+  await page.getByRole('button', { name: NOVEL_TITLE, exact: true }).click()
+  await page.locator('.reader-veil[data-lowered]').waitFor({ state: 'attached' })
+  return longestTaskDuring(page, async () => {
+    for (let turn = 0; turn < 100; turn++) {
+      await page.keyboard.press('ArrowRight')
+      await page.waitForTimeout(TURN_MS)
+    }
+  })
+}
+
+async function measureAnalysis(page: Page) {
+  await importNovel(page)
+  return longestTaskDuring(page, async () => {
+    await shelfTile(page, NOVEL_TITLE).getByRole('button', { name: '详情' }).click()
+    await page.getByRole('heading', { name: '词频构成' }).waitFor()
+  })
+}
+
+/** Whatever else the page does after its first paint counts too. */
+async function measureDictionaryStart(page: Page) {
+  const started = page.waitForEvent('worker', (worker) => worker.url().includes('dictionary'))
+  await page.addInitScript(() => {
+    window.Worker = class extends Worker {
+      constructor(...args: ConstructorParameters<typeof Worker>) {
+        super(...args)
+        this.addEventListener('message', ({ data }) => {
+          if (data.type === 'ready') document.body.dataset.dictionaryReady = ''
+        })
+      }
+    }
+  })
+  await page.goto('/')
+  await started
+  return longestTaskDuring(page, () => page.locator('body[data-dictionary-ready]').waitFor())
+}
+
+async function importNovel(page: Page): Promise<void> {
+  const bytes = readFileSync(join(ROOT, 'dist', 'books', 'moby-dick.epub'))
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'novel.epub', bytes }, NOVEL_TITLE)
+  await page.waitForTimeout(ALL_CODE_LOADED_MS)
+}
+
+/** The browser tells only of long tasks, so the answer is 0 when there was none. */
+async function longestTaskDuring(page: Page, work: () => Promise<void>) {
   const longest = await page.evaluateHandle(() => {
     const task = { ms: 0 }
     new PerformanceObserver((list) => {
@@ -122,15 +181,13 @@ async function measureTurning(page: Page) {
     }).observe({ type: 'longtask' })
     return task
   })
-  for (let turn = 0; turn < 100; turn++) {
-    await page.keyboard.press(turn % 50 < 25 ? 'ArrowRight' : 'ArrowLeft')
-    await page.waitForTimeout(TURN_MS)
-  }
+  await work()
   return { ours: await longest.evaluate(({ ms }) => ms), bare: LONG_TASK_MS }
 }
 
 /** The first round fills the caches, which have a budget; a second must add nothing. */
 async function measureMemory(page: Page) {
+  await startReading(page, 'epub', SETTINGS)
   const bytes = [...bookBytes('epub')]
   const ids = Array.from({ length: 20 }, (_, index) => 100 + index)
   await putRecords(page, {

@@ -12,7 +12,7 @@ const ROUNDS = 15
 /** The browser keeps compiled script only from the third visit on. */
 const WARM_UP_ROUNDS = 4
 /** Until then the app loads the code of its other pages. */
-const ALL_CODE_LOADED_MS = 4000
+export const ALL_CODE_LOADED_MS = 4000
 /** Longer than two tab pages fade into each other. */
 const FADE_MS = 400
 

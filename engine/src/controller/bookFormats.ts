@@ -19,9 +19,10 @@ export async function openBookFile(file: File): Promise<EngineBook> {
     return new EPUB(await makeZipLoader(file)).init()
   }
   if (start === '%PDF-') return (await import('../pdf')).makePDF()
-  if (type === 'application/x-nuvik-txt') return (await import('../txt')).makeTxtBook(file)
+  // Not through txt.ts and mobi.ts: files of a fixed name are asked of the server at every opening.
+  if (type === 'application/x-nuvik-txt') return (await import('../txt/book')).makeTxtBook(file)
 
-  const { isMOBI, MOBI } = await import('../mobi')
+  const { isMOBI, MOBI } = await import('../mobi/opener')
   if (await isMOBI(file)) {
     return new MOBI({ unzlib: inflateFont }).open(file)
   }

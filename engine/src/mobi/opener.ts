@@ -12,6 +12,8 @@ import { PDB } from './records/pdb'
 import { trailingEntryRemover } from './records/trailingEntries'
 import { isPresent } from './structure'
 
+export { isMOBI } from './records/pdb'
+
 export interface MobiMetadata extends BookMetadata {
   author?: string[]
   publisher: string

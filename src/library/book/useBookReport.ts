@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { computeBookDifficulty } from '../../vocab/book/bookDifficulty'
 import { baseBookAnalysis, fullBookAnalysis } from '../../vocab/bookAnalysisCache'
@@ -40,24 +40,26 @@ export function useBookReport({ book, analysis: stored, progress }: BookDetailDa
     return () => clearTimeout(timer)
   }, [needsAnalysis, error])
 
+  // Deferred, so that React can pause between the figures of a new analysis and the cards that show them.
+  const counted = useDeferredValue(analysis)
   const figures = useMemo(() => {
-    if (!analysis || !table) return undefined
-    const difficulty = computeBookDifficulty(analysis.lemmaFreq, table)
+    if (!counted || !table) return undefined
+    const difficulty = computeBookDifficulty(counted.lemmaFreq, table)
     return {
-      frequency: baseBookAnalysis(analysis, table),
+      frequency: baseBookAnalysis(counted, table),
       difficulty: difficulty.totalTokens > 0 ? difficulty : undefined,
     }
-  }, [analysis, table])
+  }, [counted, table])
 
   const pages = progress?.bookTotalPages ?? 0
   const coverage = useMemo(
-    () => analysis && table && knownWords && fullBookAnalysis(analysis, knownWords, table, pages),
-    [analysis, table, knownWords, pages],
+    () => counted && table && knownWords && fullBookAnalysis(counted, knownWords, table, pages),
+    [counted, table, knownWords, pages],
   )
 
   const hasReport = figures !== undefined && knownWords !== undefined
   return {
-    analysis,
+    analysis: counted,
     ...figures,
     /** Missing without a vocabulary test. */
     coverage: coverage ?? undefined,

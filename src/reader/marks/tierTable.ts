@@ -3,6 +3,7 @@ import { singleFlight } from '../../utils/async'
 import { yieldToMain } from '../../utils/yieldToMain'
 import { loadCocaFrequency } from '../../vocab/cocaFrequency'
 import { lemmaCandidates } from '../../vocab/cocaLemma'
+import { rankedWords } from '../../vocab/rankedWords'
 import {
   BEYOND_TIER,
   beyondSegmentOf,
@@ -38,9 +39,12 @@ let tierIndex: TierIndex | undefined
 
 const loadReaderTierIndex = singleFlight(async () => {
   if (tierIndex) return tierIndex
-  const lists = await Promise.all([loadCocaFrequency(), loadExamTags()])
+  const [table, examTags] = await Promise.all([loadCocaFrequency(), loadExamTags()])
   await yieldToMain()
-  tierIndex = buildTierIndex(...lists)
+  // Sorted in a task of its own; the index finds the list cached.
+  rankedWords(table)
+  await yieldToMain()
+  tierIndex = buildTierIndex(table, examTags)
   await yieldToMain()
   return tierIndex
 })
