@@ -102,6 +102,7 @@ async function showBareFrame(markup: string): Promise<number> {
 
 async function measureLookup(page: Page) {
   await startReading(page, 'epub', SETTINGS)
+  await page.waitForTimeout(ALL_CODE_LOADED_MS)
   const times: number[] = []
   for (const word of ['keeper', 'climbed', 'stairs', 'trimmed', 'lantern', 'melancholy', 'tower']) {
     const { x, y } = await wordBox(page, 'P1x01', word)
