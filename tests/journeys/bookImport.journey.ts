@@ -118,8 +118,7 @@ test('a large shelf renders the books near the viewport, down to the last', asyn
   expect(await page.locator('.book-tile').count()).toBeLessThan(40)
 })
 
-test('a book that the app was started with lands on the shelf', async ({ context }) => {
-  const page = await context.newPage()
+test('a book that the app was started with lands on the shelf', async ({ page }) => {
   await becomePhone(page, { 'App.getInfo': { id: 'app', version: '2.4.0', build: '9999' } })
   const base64Data = Buffer.from(buildEpub(SOURCE)).toString('base64')
   await page.addInitScript((file) => Object.assign(window, { __nuvik_file_intent: file }), {

@@ -76,6 +76,15 @@ test('a handed-over pack is offered on the home, from whatever screen', async ({
     )
   await becomePhone(page)
   await openImportedDecks(page)
+  // As on a slow phone, the way to the home takes seconds.
+  await page.evaluate(() => {
+    const { pushState } = history
+    history.pushState = (...entry) => {
+      const { now } = Date
+      Date.now = () => now() + 5000
+      pushState.apply(history, entry)
+    }
+  })
   await handOver()
   const dialog = page.getByRole('dialog')
   await expect(dialog).toContainText('已通过外部应用选择:animals.apkg')

@@ -121,7 +121,7 @@ export function FlashcardHomePage() {
           <SkeletonBlock w="100%" h={50} r="var(--radius-full)" />
         )}
       </div>
-      <HandedOverPack />
+      <HandedOverPack inView={inView} />
     </div>
   )
 }

@@ -8,7 +8,7 @@ const ApkgImportDialog = lazy(async () => ({
 }))
 
 /** Opens the import dialog for a card pack that was opened with the app. */
-export function HandedOverPack() {
+export function HandedOverPack({ inView }: { inView: boolean }) {
   const [pack, setPack] = useState<{ file: File; name: string } | null>(null)
   useEffect(() => onCardPackFile((file, name) => setPack({ file, name })), [])
   const close = () => {
@@ -16,7 +16,8 @@ export function HandedOverPack() {
     clearPendingCardPack()
   }
   useCloseOnOverlayEvent(pack !== null, close)
-  useCloseOnRouteChange(pack !== null, close)
+  // Only leaving closes it: on a slow phone the way here can take longer than the hook's grace.
+  useCloseOnRouteChange(pack !== null && inView, close)
   return (
     pack && (
       <Suspense>
