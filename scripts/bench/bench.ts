@@ -21,8 +21,8 @@ export interface Gauge {
   name: string
   unit: string
   limit: () => number
-  /** The returned function stops watching and returns the reading. */
-  start: () => () => number
+  /** The returned function stops watching; `pausedMs` is how long watching held up the work. */
+  start: () => () => { reading: number; pausedMs: number }
 }
 
 export interface BenchResult {

@@ -24,12 +24,13 @@ window.runBench = async (name) => {
   await bench.setup?.()
   try {
     for (let round = -(bench.warmUps ?? WARM_UP_ROUNDS); round < (bench.rounds ?? 15); round++) {
-      const readGauge = gauge?.start()
+      const stopGauge = gauge?.start()
       const mine = await time(bench.ours)
-      if (readGauge) readings.push(readGauge())
+      const { reading = 0, pausedMs = 0 } = stopGauge?.() ?? {}
+      readings.push(reading)
       const platform = await time(bench.bare)
       if (round < 0) continue
-      ours.push(mine)
+      ours.push(mine - pausedMs)
       bare.push(platform)
     }
   } finally {
