@@ -28,9 +28,9 @@ test('a book whose first chapter is torn opens at the next', async () => {
 test.each(['slide', 'scroll'] as const)(
   'empty chapters are passed over: %s',
   async (pageTurnStyle) => {
-    const book = new Blob([
-      archiveOf('', '<p>One</p>', ' ', '<div><a id="a"/></div>', '<p>Two</p>', ''),
-    ])
+    // In scrolled text the chapter at the reading point is the current one, so this one must reach it.
+    const one = '<p style="height: 600px">One</p>'
+    const book = new Blob([archiveOf('', one, ' ', '<div><a id="a"/></div>', '<p>Two</p>', '')])
     const reader = await openInFrame(book, { style: { pageTurnStyle } })
     expect(shown(reader)).toBe('One')
     await reader.view().goTo(2)
