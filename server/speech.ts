@@ -1,4 +1,5 @@
-import { Worker } from 'node:worker_threads'
+import { type ChildProcess, fork } from 'node:child_process'
+import { join } from 'node:path'
 import { Hono } from 'hono'
 import { refuse } from './refusal'
 
@@ -11,6 +12,8 @@ interface Pending {
   resolve: (audio: Uint8Array<ArrayBuffer>) => void
   reject: (error: Error) => void
 }
+
+type Answer = { id: number; audio?: Uint8Array<ArrayBuffer>; error?: string }
 
 /** Spoken words and sentences as MP3, below /v1/tts. */
 export function speechRoutes(appToken: string): Hono {
@@ -44,29 +47,37 @@ export function speechRoutes(appToken: string): Hono {
   return routes
 }
 
-/** One worker thread for all texts, started with the first one, and a small memory of what it said. */
+/**
+ * One worker for all texts, started with the first one, and a small memory of what it said. It is a
+ * process of its own: Node's WASI is experimental, and a crash in a thread would end the server.
+ */
 function createSpeaker() {
   const said = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
   const pending = new Map<number, Pending>()
-  let worker: Worker | undefined
+  let worker: ChildProcess | undefined
   let lastId = 0
 
   const start = () => {
-    const started = new Worker(new URL('./speech.worker.mjs', import.meta.url), {
+    const started = fork(join(import.meta.dirname, 'speech.worker.mjs'), {
       execArgv: ['--no-warnings'],
+      serialization: 'advanced',
     })
-    started.on('message', ({ id, audio, error }) => {
+    started.on('message', ({ id, audio, error }: Answer) => {
       if (audio) pending.get(id)?.resolve(audio)
       else pending.get(id)?.reject(new Error(error))
       pending.delete(id)
     })
-    started.on('error', (error) => {
-      for (const { reject } of pending.values()) reject(error as Error)
+    const giveUp = (error: Error) => {
+      if (worker !== started) return
+      for (const { reject } of pending.values()) reject(error)
       pending.clear()
       worker = undefined
-    })
+    }
+    started.on('error', giveUp)
+    started.on('exit', (code, signal) => giveUp(new Error(`speech ended with ${signal ?? code}`)))
     // Only now: listening would hold the process again.
     started.unref()
+    started.channel?.unref()
     return started
   }
 
@@ -80,7 +91,7 @@ function createSpeaker() {
       timer.unref()
       pending.set(id, { resolve, reject })
       worker ??= start()
-      worker.postMessage({ id, text, voice, bitrate })
+      worker.send({ id, text, voice, bitrate })
     })
     answer.catch(() => said.delete(key))
     said.set(key, answer)
