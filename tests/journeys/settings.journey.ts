@@ -38,7 +38,11 @@ test('a newer build is found, waits for the permission and can be ignored', asyn
     'AppUpdate.install': { rejects: 'NEED_INSTALL_PERMISSION' },
     'AppUpdate.canInstall': { value: false },
   })
+  await page.clock.install()
   await page.goto('/#/settings/about')
+  await button(page, '检查').waitFor()
+  // The app's own check comes first: a later press could join it and get its old answer.
+  await page.clock.fastForward(2000)
   await button(page, '检查').click()
   await expect(page.getByText('已是最新版本')).toBeVisible()
 
