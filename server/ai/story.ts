@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import { z } from 'zod'
 import { splitSentences } from '../../src/ai/grammar/splitSentences'
-import { lemmaCandidates } from '../../src/vocab/cocaLemma'
+import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates'
 import { readBody } from './aiAccess'
 import { badModelOutput } from './aiRefusal'
 import { askModelForJson, type ModelSettings } from './model'

@@ -1,21 +1,5 @@
-/**
- * The one door to the user's data: every screen reads and writes through the names exported here.
- *
- * It is also the one file of `db` that imports from above: from `dictionary`, `reader` and `vocab`.
- * Those modules, and whatever they import, take from `db/schema` and the other files of `db`, never
- * from here, or they would form a cycle.
- */
+/** The one door to the user's data: every screen reads and writes through the names exported here. */
 
-export {
-  addStagedWordFromDictionary,
-  lookupSenseCandidates,
-  lookupWordWithPhonetic,
-  prefetchCandidates,
-} from '../dictionary/senseCandidates'
-export * from '../reader/readingPlan'
-export * from '../reader/readingPlanDays'
-export { highlightWordParts } from '../utils/text/textMarks'
-export { triggerBookAnalysis } from '../vocab/bookAnalysis'
 export {
   applyPendingArticleJudgments,
   listJudgmentsByDate,
@@ -26,7 +10,7 @@ export {
 } from './books/articleJudgments'
 export * from './books/articles'
 export * from './books/bookArchive'
-export * from './books/bookCaches'
+export * from './books/bookFileEvents'
 export * from './books/bookShelf'
 export * from './books/books'
 export * from './books/bookTrash'

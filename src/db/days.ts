@@ -1,8 +1,6 @@
 import { addDays, dateKey, startOfDay } from '../utils/time/days'
 import { type Card, CardQueue, CardType, type RevlogEntry, SEC_PER_DAY } from './schema'
 
-export { addDays, dateKey, startOfDay }
-
 /** From when an interval counts as mastered, by the least ease of the rating that gave it. */
 const MASTERED_MIN_SECS = [
   { ease: 5, interval: 30 * SEC_PER_DAY },

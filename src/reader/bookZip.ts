@@ -1,5 +1,5 @@
 import type { ZipLoader } from '../../engine/src/shared/files/zipLoader'
-import { onBookCachesDropped } from '../db/books/bookCaches'
+import { onBookCachesDropped } from '../db/books/bookFileEvents'
 import type { StoredBytes } from '../db/schema'
 
 /** Many saved words of a book can ask for its chapters, so its archive is opened once. */

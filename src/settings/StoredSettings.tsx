@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { StateMessage } from '../ui/controls/StateMessage'
 import { SkeletonGate } from '../ui/skeletons/SkeletonGate'
 import { SettingsPageSkeleton } from '../ui/skeletons/settings'
-import { useLoaded } from './useLoaded'
+import { useLoaded } from '../ui/useLoaded'
 
 interface StoredSettingsProps<Stored> {
   /** Must keep its identity. */

@@ -1,3 +1,7 @@
+import { parseCardDefinitions } from '../cards/back/cardBackData'
+import { stopCardAudio } from '../cards/media/cardAudio'
+import { setCardAudioUrl } from '../cards/media/cardMedia'
+import { soundNamesIn } from '../cards/media/mediaNames'
 import {
   type AudioSource,
   bookDataToArrayBuffer,
@@ -19,10 +23,6 @@ import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictiona
 import { cleanPhonetic } from '../dictionary/glossLines'
 import { stopPronunciation } from '../dictionary/pronunciationPlayer'
 import { escapeHtml } from '../utils/markup/escapeHtml'
-import { stopCardAudio } from './card/cardAudio'
-import { parseCardDefinitions } from './card/cardBackData'
-import { setCardAudioUrl } from './card/cardMedia'
-import { soundNamesIn } from './card/mediaNames'
 
 /** What came of fetching a card's pronunciation again. */
 export interface PronunciationRepair {

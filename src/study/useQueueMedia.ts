@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
+import { preloadCardAudio, preloadCardImages } from '../cards/media/cardMedia'
+import { collectImageRefs, collectSoundRefs } from '../cards/media/mediaNames'
 import type { Card } from '../db/schema'
-import { preloadCardAudio, preloadCardImages } from './card/cardMedia'
-import { collectImageRefs, collectSoundRefs } from './card/mediaNames'
 
 /** So few cards are searched in one go that a long queue never holds up the page. */
 const CARDS_AT_ONCE = 20

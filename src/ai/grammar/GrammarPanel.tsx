@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { AiSignInNotice } from '../../dictionary/panel/ai/lookupNotices'
 import { Button } from '../../ui/controls/Button'
 import { isGateErrorCode } from '../aiService'
+import { AiSignInNotice } from '../lookupNotices'
 import { GrammarResult } from './GrammarResult'
 import { GRAMMAR_NEEDS_AI } from './grammarRequest'
 import { type GrammarState, isFinalGrammarError } from './useGrammarAnalysis'

@@ -1,4 +1,4 @@
-import { titleFromFileName } from '../../library/import/bookFiles'
+import { titleFromFileName } from '../../db/books/bookFiles'
 import { errorMessage } from '../../utils/errorMessage'
 import { sha256Hex } from '../../utils/sha256'
 import {

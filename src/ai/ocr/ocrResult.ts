@@ -1,6 +1,7 @@
-import { findBookByTitleAuthor, saveEpub, triggerBookAnalysis } from '../../db/database'
-import { UNKNOWN_AUTHOR } from '../../library/import/bookFiles'
+import { UNKNOWN_AUTHOR } from '../../db/books/bookFiles'
+import { findBookByTitleAuthor, saveEpub } from '../../db/database'
 import { createSerialQueue } from '../../utils/async'
+import { triggerBookAnalysis } from '../../vocab/bookAnalysis'
 import { PLAIN_TEXT_TYPE } from '../textBook'
 import {
   cancelOcrTask,

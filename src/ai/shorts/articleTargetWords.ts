@@ -1,5 +1,5 @@
 import { type BookAnalysis, db, recentArticleWords, type WordLookup } from '../../db/database'
-import { rankDifficultCards } from '../../decks/difficultCards'
+import { rankDifficultCards } from '../../reviews/difficultCards'
 import { type CocaFrequencyTable, loadCocaFrequency, rankOf } from '../../vocab/cocaFrequency'
 import { readVocabTestLatest } from '../../vocab/vocabTestRecord'
 import {

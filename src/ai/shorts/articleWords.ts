@@ -1,6 +1,6 @@
 import { cardWordOf } from '../../db/cards/cardWords'
+import { lemmaCandidates } from '../../dictionary/lemmaCandidates'
 import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
-import { lemmaCandidates } from '../../vocab/cocaLemma'
 
 /** A word that a daily article is to contain. */
 export interface ArticleTargetWord {

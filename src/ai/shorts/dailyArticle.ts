@@ -1,8 +1,8 @@
 import { deleteArticle, getArticle } from '../../db/books/articles'
 import { deleteBook } from '../../db/books/bookTrash'
-import { dateKey } from '../../db/days'
 import { type DailyArticle, db } from '../../db/schema'
 import { singleFlight } from '../../utils/async'
+import { dateKey } from '../../utils/time/days'
 import { isAiEnabled } from '../aiService'
 import { findBookOfDate } from './articleBook'
 import {

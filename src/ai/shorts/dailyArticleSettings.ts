@@ -1,6 +1,6 @@
-import { dateKey } from '../../db/days'
 import { db } from '../../db/schema'
 import { getSetting, setSetting } from '../../db/settings'
+import { dateKey } from '../../utils/time/days'
 
 /** Whether each day gets its article by itself, and after which day that begins. */
 export interface DailyArticleAutoSettings {

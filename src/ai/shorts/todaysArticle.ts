@@ -1,6 +1,7 @@
-import { type DailyArticle, dateKey, getArticle } from '../../db/database'
+import { type DailyArticle, getArticle } from '../../db/database'
 import { errorMessage } from '../../utils/errorMessage'
 import { createStore } from '../../utils/store'
+import { dateKey } from '../../utils/time/days'
 import { saveArticleAsBook } from './articleBook'
 import type { ArticleFailureStatus } from './dailyArticleGenerator'
 import {

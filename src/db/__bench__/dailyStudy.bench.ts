@@ -1,13 +1,12 @@
 import type { Bench } from '../../../scripts/bench/bench'
 import { fillDatabase, YEARS_OF_STUDY } from '../../../tests/fixtures/database'
+import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import {
-  addDays,
   buildFillerScope,
   CardType,
   collectBookRootDeckIds,
   type DailyStudyPlan,
   dailyInit,
-  dateKey,
   db,
   FILLER_PAGE_SIZE,
   fetchFillerCandidates,
@@ -16,7 +15,6 @@ import {
   getDecks,
   getDueCardsForDeckIds,
   saveRetentionStatsSnapshot,
-  startOfDay,
 } from '../database'
 import { bareTransaction } from './bareTransaction'
 

@@ -1,10 +1,9 @@
 import { afterEach, expect, test } from 'vitest'
+import { addDays, dateKey } from '../../utils/time/days'
 import {
-  addDays,
   type Card,
   CardQueue,
   CardType,
-  dateKey,
   dayRange,
   formatDueTime,
   isCardDue,

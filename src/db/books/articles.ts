@@ -1,4 +1,4 @@
-import { addDays, dateKey } from '../days'
+import { addDays, dateKey } from '../../utils/time/days'
 import { type DailyArticle, db } from '../schema'
 
 export async function putArticle(article: DailyArticle): Promise<void> {

@@ -1,4 +1,4 @@
-import { addDays, dateKey } from '../days'
+import { addDays, dateKey } from '../../utils/time/days'
 import { db, type ReadingSession } from '../schema'
 import { DEFAULT_FILTERS, getStagedWordsFilteredCount } from '../words/stagedWordFilters'
 

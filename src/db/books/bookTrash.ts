@@ -2,7 +2,7 @@ import { DAY_MS } from '../../utils/time/days'
 import { type Book, db, type StoredBytes } from '../schema'
 import { getTrashRetentionDays } from '../settings'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
-import { dropBookCaches } from './bookCaches'
+import { dropBookCaches } from './bookFileEvents'
 import { syncShelfEntry } from './bookShelf'
 
 export function isTrashed({ deletedAt }: Pick<Book, 'deletedAt'>): boolean {

@@ -1,4 +1,4 @@
-import { dateKey } from '../days'
+import { dateKey } from '../../utils/time/days'
 import { onBackupRestored } from '../restoreEvent'
 import { db } from '../schema'
 

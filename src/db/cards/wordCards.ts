@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../utils/markup/escapeHtml'
-import { dateKey } from '../days'
+import { dateKey } from '../../utils/time/days'
 import { ensureDeckForBook } from '../decks/decks'
 import { type CardDefinition, db, type StagedWord } from '../schema'
 import { getPronunciationUrl, pronunciationFileName } from '../words/pronunciation'

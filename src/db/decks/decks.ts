@@ -1,4 +1,4 @@
-import { dateKey } from '../days'
+import { dateKey } from '../../utils/time/days'
 import { type Deck, db, type NewRecord } from '../schema'
 import { createSubtreeFinder, isTopLevel, resolveRootDeckId } from './deckPaths'
 

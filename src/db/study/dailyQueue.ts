@@ -1,5 +1,6 @@
+import { addDays, startOfDay } from '../../utils/time/days'
 import { pickCardsOfDecks } from '../cards/cards'
-import { addDays, isCardDue, isLearningCard, sortDueCards, startOfDay } from '../days'
+import { isCardDue, isLearningCard, sortDueCards } from '../days'
 import { getDecks } from '../decks/decks'
 import { buildScopeIndex, collectBookRootDeckIds, type ScopeIndex } from '../decks/studyScope'
 import { type Card, CardQueue, CardType, type Deck, db } from '../schema'

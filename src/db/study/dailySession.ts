@@ -1,5 +1,5 @@
 import { parseJsonRecord } from '../../utils/json'
-import { dateKey } from '../days'
+import { dateKey } from '../../utils/time/days'
 import { db } from '../schema'
 import { getSetting, setSetting } from '../settings'
 

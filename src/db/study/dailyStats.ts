@@ -1,4 +1,4 @@
-import { addDays, dateKey, startOfDay } from '../days'
+import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import { onBackupRestored } from '../restoreEvent'
 import { type Card, CardType, db, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
 import {

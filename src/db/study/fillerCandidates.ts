@@ -1,5 +1,5 @@
+import { addDays, startOfDay } from '../../utils/time/days'
 import { pickCardsOfDecks } from '../cards/cards'
-import { addDays, startOfDay } from '../days'
 import { createRootResolver } from '../decks/deckPaths'
 import { collectBookRootDeckIds } from '../decks/studyScope'
 import { type Card, CardQueue, CardType, type Deck, db } from '../schema'

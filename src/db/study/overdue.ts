@@ -1,6 +1,5 @@
 import { parseJsonRecord } from '../../utils/json'
-import { DAY_MS, daysBetween } from '../../utils/time/days'
-import { addDays, startOfDay } from '../days'
+import { addDays, DAY_MS, daysBetween, startOfDay } from '../../utils/time/days'
 import { type Card, CardType, db } from '../schema'
 import { getSetting, setSetting } from '../settings'
 

@@ -1,5 +1,5 @@
 import { clamp } from '../../utils/clamp'
-import { addDays, dateKey, startOfDay } from '../days'
+import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import { readDailySnapshots } from './dailySnapshots'
 
 /** What the last 30 days say about the user's pace. */

@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../utils/time/days'
-import { dateKey, dayRangeFromKey, startOfDay } from '../days'
+import { DAY_MS, dateKey, startOfDay } from '../../utils/time/days'
+import { dayRangeFromKey } from '../days'
 import { db, type StagedWord } from '../schema'
 import { startStagedWordSearch } from './stagedWordSearch'
 import { newestFirst, normalizeSentence } from './stagedWords'

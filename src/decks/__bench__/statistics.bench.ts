@@ -1,6 +1,6 @@
 import type { Bench } from '../../../scripts/bench/bench'
-import { addDays } from '../../db/database'
-import { DIFFICULT_LIST_SIZE, rankDifficultCards } from '../difficultCards'
+import { DIFFICULT_LIST_SIZE, rankDifficultCards } from '../../reviews/difficultCards'
+import { addDays } from '../../utils/time/days'
 import { loadStudyStats } from '../stats/studyStats'
 import { fillHistory, readHistory } from './history'
 

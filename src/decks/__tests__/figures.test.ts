@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
 import { CardType, MATURITY_SECS } from '../../db/records'
-import { cardStateColor, deckCardStateColor } from '../cardState'
+import { collapseHistory } from '../../reviews/reviewHistory'
 import {
   type HardWordRankChange,
   parseHardWordBoard,
   summarizeBoardChanges,
-} from '../review/hardWordBoard'
-import { makeUndoEntry } from '../review/reviewUndo'
-import { collapseHistory } from '../reviewHistory'
+} from '../../study/review/hardWordBoard'
+import { makeUndoEntry } from '../../study/review/reviewUndo'
+import { cardStateColor, deckCardStateColor } from '../cardState'
 import { forecastBarColor, forecastIndexAt } from '../stats/forecastBars'
 import { heatColor } from '../stats/heatmap'
 

@@ -1,12 +1,12 @@
-import { normalizeWord, type WordLinkGroup } from '../../db/database'
-import { LinksAndNotesSection } from '../../words/links/LinksAndNotesSection'
 import {
   addLinkWord,
   collectLinkNotes,
   removeLinkGroup,
   removeLinkWord,
   setLinkWordNote,
-} from '../../words/links/linkGroups'
+} from '../../cards/back/linkGroups'
+import { normalizeWord, type WordLinkGroup } from '../../db/database'
+import { LinksAndNotesSection } from '../../words/links/LinksAndNotesSection'
 import { useLinkTypes } from '../../words/links/useLinkTypes'
 import type { WordLinkPanelProps } from '../../words/links/WordLinkPanel'
 import type { CardEditState } from './cardEditState'

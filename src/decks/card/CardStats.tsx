@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { type Card, type CardRatingStats, cardWordOf, formatDueTime } from '../../db/database'
+import { EASE_KEYS, EASE_LABELS } from '../../reviews/reviewHistory'
 import { formatRelativeTime } from '../../utils/time/relativeTime'
-import { EASE_KEYS, EASE_LABELS } from '../reviewHistory'
 import './cardStats.css'
 
 const TALLEST_BAR_PX = 84

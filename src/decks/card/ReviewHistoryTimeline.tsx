@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
+import { collapseHistory, type ReviewHistoryView } from '../../reviews/reviewHistory'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
-import { collapseHistory, type ReviewHistoryView } from '../reviewHistory'
 import './reviewHistoryTimeline.css'
 
 interface ReviewHistoryTimelineProps {

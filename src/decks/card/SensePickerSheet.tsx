@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
-import { type CardDefinition, lookupSenseCandidates } from '../../db/database'
+import type { CardDefinition } from '../../db/database'
+import { lookupSenseCandidates } from '../../dictionary/senseCandidates'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
 import { Sheet } from '../../ui/overlays/Sheet'

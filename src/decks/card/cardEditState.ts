@@ -1,12 +1,12 @@
+import { parseWordLinkGroups } from '../../cards/back/linkGroups'
+import { soundNamesIn } from '../../cards/media/mediaNames'
 import { parseCardBack, parseStoredDefinitions } from '../../db/cards/cardBack'
 import { buildSummaryHtml } from '../../db/cards/cardSummary'
 import { cardWordOf } from '../../db/cards/cardWords'
 import type { Card, CardDefinition, WordLinkGroup } from '../../db/schema'
 import type { LinkTypeMeta } from '../../db/words/linkTypes'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
-import { soundNamesIn } from '../../study/card/mediaNames'
 import { collapseLower } from '../../utils/text/foldText'
-import { parseWordLinkGroups } from '../../words/links/linkGroups'
 
 /** What the card editor changes on a card. */
 export interface CardEditState {

@@ -1,18 +1,9 @@
-import {
-  addDays,
-  dateKey,
-  dayRange,
-  db,
-  type ReadingSession,
-  revlogWatermark,
-  SEC_PER_DAY,
-  startOfDay,
-} from '../../db/database'
+import { dayRange, db, type ReadingSession, revlogWatermark, SEC_PER_DAY } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
-import { previousDateKey } from '../../utils/time/days'
+import { type CardHistory, getCardHistories } from '../../reviews/cardHistories'
+import { addDays, dateKey, previousDateKey, startOfDay } from '../../utils/time/days'
 import { useTodayKey } from '../../utils/time/useTodayKey'
-import { type CardHistory, getCardHistories } from '../cardHistories'
 
 /** A streak day is one on which both the card goal and the reading goal were met. */
 export interface StudyStreak {

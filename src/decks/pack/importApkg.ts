@@ -1,3 +1,4 @@
+import { MEDIA_MAP_KEY } from '../../cards/media/mediaMap'
 import {
   type Card,
   db,
@@ -9,7 +10,6 @@ import {
   setSetting,
   UNSTUDIED,
 } from '../../db/database'
-import { MEDIA_MAP_KEY } from '../../study/card/mediaMap'
 import { createCheckpoint, throwIfAborted } from './cancellation'
 import { renderApkgCard } from './cardTemplates'
 import { openPackArchive } from './packArchive'

@@ -1,10 +1,8 @@
 import {
-  addDays,
   buildRedistributedByDay,
   type Card,
   type CardDistribution,
   computeDistribution,
-  dateKey,
   db,
   getDailyStats,
   getPostponedSetting,
@@ -16,7 +14,7 @@ import {
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { formatDateKeyLabel } from '../../utils/time/dateText'
-import { daysBetween } from '../../utils/time/days'
+import { addDays, dateKey, daysBetween } from '../../utils/time/days'
 import { HEATMAP_WEEKDAY_LABELS, type HeatmapDay } from './heatmap'
 
 /** Everything the statistics screen shows. Reviews made in daily articles don't count. */

@@ -1,7 +1,7 @@
 import { highlightWordParts } from '../../utils/text/textMarks'
 import type { DictEntry, ExampleItem } from '../dictionaryClient'
 import { type PosGroup, splitTextExamples, stripLeadingTags } from '../glossLines'
-import { flattenSensesWithExamples } from '../panel/senses'
+import { flattenSensesWithExamples } from '../senses'
 import './dictionaryEntry.css'
 
 interface MarkedWord {

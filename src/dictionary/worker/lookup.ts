@@ -1,5 +1,5 @@
-import { lemmaCandidates } from '../../vocab/cocaLemma'
 import { isInflectionOnly } from '../glossLines'
+import { lemmaCandidates } from '../lemmaCandidates'
 import type { DictHeadwordEntry, LookupAnswer } from './protocol'
 import type { DictionaryQueries } from './queries'
 

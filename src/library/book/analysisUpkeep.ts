@@ -4,10 +4,10 @@ import {
   bookDataToArrayBuffer,
   bookFormatOf,
   db,
-  triggerBookAnalysis,
 } from '../../db/database'
 import { singleFlight } from '../../utils/async'
 import { ANALYZER_VERSION } from '../../vocab/book/lemmaProfile'
+import { triggerBookAnalysis } from '../../vocab/bookAnalysis'
 
 export const ANALYSIS_ERRORS = {
   failed: '书籍词汇分析失败，请重试',

@@ -1,7 +1,12 @@
 import type { EPUB } from '../../../engine/src/epub'
+import {
+  type BookFileFormat,
+  titleFromFileName,
+  UNKNOWN_AUTHOR,
+  UNKNOWN_TITLE,
+} from '../../db/books/bookFiles'
 import { type BookImportMetadata, bookDataToArrayBuffer, type StoredBytes } from '../../db/database'
 import { decodeBookText } from '../../utils/txt/decode'
-import { type BookFileFormat, titleFromFileName, UNKNOWN_AUTHOR, UNKNOWN_TITLE } from './bookFiles'
 import { makeStoredCover } from './covers'
 import { BookImportError } from './importErrors'
 

@@ -1,3 +1,4 @@
+import { UNKNOWN_TITLE } from '../../db/books/bookFiles'
 import {
   type Book,
   type BookFormat,
@@ -9,7 +10,6 @@ import {
   saveEpub,
 } from '../../db/database'
 import { createSerialQueue } from '../../utils/async'
-import { UNKNOWN_TITLE } from './bookFiles'
 import { readBookImportMetadata } from './epubImport'
 import { BookImportError } from './importErrors'
 

@@ -1,7 +1,7 @@
 import type { MobiHead } from '../../../engine/src/mobi/appReading'
+import { titleFromFileName, UNKNOWN_AUTHOR } from '../../db/books/bookFiles'
 import type { BookImportMetadata, StoredBytes } from '../../db/database'
 import { loadMobiEngine } from '../../utils/mobiEngine'
-import { titleFromFileName, UNKNOWN_AUTHOR } from './bookFiles'
 import { fetchCoverBlob, makeStoredCover } from './covers'
 import { MobiDrmError } from './importErrors'
 

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
+import type { BookFileFormat } from '../../db/books/bookFiles'
 import { classNames } from '../../utils/classNames'
-import type { BookFileFormat } from '../import/bookFiles'
 import './scanBadge.css'
 
 export function ScanFormatBadge({ format }: { format: BookFileFormat | undefined }) {

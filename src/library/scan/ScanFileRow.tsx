@@ -1,7 +1,7 @@
 import { memo } from 'react'
+import { bookFormatFromFileName } from '../../db/books/bookFiles'
 import { Checkbox } from '../../ui/controls/Checkbox'
 import { useLongPress } from '../../ui/controls/useLongPress'
-import { bookFormatFromFileName } from '../import/bookFiles'
 import { ScanBadge, ScanFormatBadge } from './ScanBadge'
 import { formatFileSize, SCAN_LONG_PRESS_MS } from './scannedBooks'
 import { isSelectable, type ScanRow } from './scanRows'

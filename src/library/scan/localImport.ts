@@ -1,7 +1,7 @@
+import { BOOK_MIME_TYPES, bookFormatFromFileName } from '../../db/books/bookFiles'
 import { nativeBridge, type ScannedBookFile } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
 import { errorMessage } from '../../utils/errorMessage'
-import { BOOK_MIME_TYPES, bookFormatFromFileName } from '../import/bookFiles'
 import { importBook } from '../import/importBook'
 import type { ScanRow } from './scanRows'
 

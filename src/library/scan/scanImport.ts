@@ -1,7 +1,7 @@
+import { BOOK_MIME_TYPES, bookFormatFromFileName } from '../../db/books/bookFiles'
 import { getSession } from '../../platform/account/session'
 import { readNativeFile } from '../../platform/nativeFiles'
 import { errorMessage } from '../../utils/errorMessage'
-import { BOOK_MIME_TYPES, bookFormatFromFileName } from '../import/bookFiles'
 import { runLocalImport } from './localImport'
 import { idsOf, isSelectable, refreshRowStatuses, type ScanRow, selectedRows } from './scanRows'
 import type { ScanStore } from './scanState'

@@ -1,7 +1,7 @@
+import { formatBookSize } from '../../db/books/bookFiles'
 import type { Book } from '../../db/database'
 import type { BookScanInfo, ScannedBookFile } from '../../platform/nativeBridge'
 import { parseJsonRecord } from '../../utils/json'
-import { formatBookSize } from '../import/bookFiles'
 
 /** Whether a file found on the device is among the stored books. */
 export type ScanStatus = 'new' | 'inShelf' | 'inTrash'

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useDailyArticleContext } from '../../ai/shorts/DailyArticleProvider'
-import { dateKey, getUncardedCount } from '../../db/database'
+import { BOOK_FILE_EXTENSIONS } from '../../db/books/bookFiles'
+import { getUncardedCount } from '../../db/database'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -11,8 +12,8 @@ import { TabPageHeader } from '../../ui/controls/PageHeader'
 import { Spinner } from '../../ui/controls/Progress'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
 import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
+import { dateKey } from '../../utils/time/days'
 import { formatReadingTime } from '../../utils/time/readingTime'
-import { BOOK_FILE_EXTENSIONS } from '../import/bookFiles'
 import { RecommendEntry } from '../sharedList/RecommendEntry'
 
 interface ShelfHeaderProps {

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName } from '../../db/books/bookFiles'
 import type { Book, BookFormat } from '../../db/database'
 import { clearPendingBook, onBookFile } from '../../platform/incomingFiles/fileBus'
 import { errorMessage } from '../../utils/errorMessage'
-import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName } from '../import/bookFiles'
 import { importBook, restoreWithFile } from '../import/importBook'
 
 /** A chosen file whose book lies in the trash. */

@@ -1,5 +1,9 @@
+import {
+  BOOK_FILE_EXTENSIONS,
+  bookFormatFromFileName,
+  UNKNOWN_TITLE,
+} from '../../db/books/bookFiles'
 import { type Book, type BookFormat, bookFormatOf } from '../../db/database'
-import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName, UNKNOWN_TITLE } from '../import/bookFiles'
 import { readBookImportMetadata } from '../import/epubImport'
 import { isSameFile, restoreWithFile } from '../import/importBook'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../tests/fixtures/epub'
-import { dropBookCaches } from '../../db/books/bookCaches'
+import { dropBookCaches } from '../../db/books/bookFileEvents'
 import { loadBookZip, resolveZipPath } from '../bookZip'
 import {
   cfiSpineIndex,

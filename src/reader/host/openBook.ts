@@ -1,15 +1,8 @@
-import {
-  bookDataToArrayBuffer,
-  type CachedBook,
-  type EpubProgress,
-  getArticle,
-  getBook,
-  getBookDataCache,
-  putBookDataCache,
-} from '../../db/database'
+import { bookDataToArrayBuffer, type EpubProgress, getArticle, getBook } from '../../db/database'
 import { singleFlight } from '../../utils/async'
 import type { LayoutKind } from '../look/readerStyle'
 import { readSavedProgress } from '../tracking/progressSaving'
+import { type CachedBook, getBookDataCache, putBookDataCache } from './bookCaches'
 
 /** Everything that is read from the database before a book can be shown. */
 export interface OpenBook extends CachedBook {

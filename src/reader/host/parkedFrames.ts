@@ -5,7 +5,7 @@ import {
   getReaderIframe,
   type ParkedReader,
   putReaderIframe,
-} from '../../db/database'
+} from './bookCaches'
 
 /** A frame that has shown its book, with what its page will not report a second time. */
 export interface ShownFrame extends ParkedReader {

@@ -1,5 +1,5 @@
 import type { ReaderLocation, ReaderQuery, ReaderStyle } from '../../../engine/src/protocol'
-import { getBookObjectUrl, putBookObjectUrl } from '../../db/database'
+import { getBookObjectUrl, putBookObjectUrl } from './bookCaches'
 import { bookToBlob } from './bookPayload'
 import type { ReaderBridge } from './bridge'
 import type { OpenBook } from './openBook'

@@ -1,5 +1,7 @@
 import type { HighlightColor } from '../../../engine/src/protocol'
 import { getSettings, setSetting } from '../../db/database'
+import { clamp } from '../../utils/clamp'
+import { parseJson } from '../../utils/json'
 import {
   DEFAULT_LOOKUP_PANEL_CONFIG,
   defaultLookupPanelConfig,
@@ -7,9 +9,7 @@ import {
   normalizeLookupPanelConfig,
   parseLookupPanelConfig,
   serializeLookupPanelConfig,
-} from '../../dictionary/panel/config/lookupPanelConfig'
-import { clamp } from '../../utils/clamp'
-import { parseJson } from '../../utils/json'
+} from '../panel/config/lookupPanelConfig'
 import { HIGHLIGHT_COLOR_KEYS } from './highlightColors'
 import { READER_THEMES, type ReaderTheme } from './pageThemes'
 import { READER_FONT_KEYS } from './readerFonts'

@@ -1,9 +1,9 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import type { HighlightColor, SelectionPosition } from '../../../engine/src/protocol'
-import { HandleHoleOverlay } from '../../dictionary/panel/HandleHoleOverlay'
-import { type Hole, selectionHandleHoles } from '../../dictionary/panel/handleHoles'
 import { Icon, type IconName } from '../../ui/look/Icon'
 import { HIGHLIGHT_COLOR_HEX, HIGHLIGHT_COLOR_KEYS } from '../look/highlightColors'
+import { HandleHoleOverlay } from '../panel/HandleHoleOverlay'
+import { type Hole, selectionHandleHoles } from '../panel/handleHoles'
 import './selectionActionBar.css'
 
 interface SelectionActionBarProps {

@@ -1,6 +1,6 @@
 import type { DictEntry } from '../../dictionary/dictionaryClient'
 import { cleanPhonetic, isInflectionOnly, type PosGroup } from '../../dictionary/glossLines'
-import type { DictionaryEntries } from '../../dictionary/panel/useDictionaryEntries'
+import type { DictionaryEntries } from '../panel/useDictionaryEntries'
 
 /** The one entry that the lookup panel shows of all that the dictionary has found. */
 export interface ShownEntry {

@@ -4,11 +4,8 @@ import { splitSentences } from '../../ai/grammar/splitSentences'
 import { useGrammarAnalysis } from '../../ai/grammar/useGrammarAnalysis'
 import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
 import { useAiWordAnalysis } from '../../ai/parse/useAiWordAnalysis'
-import {
-  aiLegsForSelection,
-  type LookupPanelConfig,
-} from '../../dictionary/panel/config/lookupPanelConfig'
-import type { LookupContentProps } from '../../dictionary/panel/lookupPanelProps'
+import { aiLegsForSelection, type LookupPanelConfig } from '../panel/config/lookupPanelConfig'
+import type { LookupContentProps } from '../panel/lookupPanelProps'
 import type { ShownEntry } from './shownEntry'
 import type { SelectedText } from './useSelection'
 import { useSelectionPhrases } from './useSelectionPhrases'

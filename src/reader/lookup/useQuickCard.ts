@@ -7,9 +7,9 @@ import {
   quickCardFromLookup,
   undoQuickCard,
 } from '../../db/database'
-import type { QuickCardControl, QuickCardUndo } from '../../dictionary/panel/lookupPanelProps'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { sleep } from '../../utils/async'
+import type { QuickCardControl, QuickCardUndo } from '../panel/lookupPanelProps'
 import type { ShowToast } from '../screen/readerToast'
 
 interface QuickCardOptions {

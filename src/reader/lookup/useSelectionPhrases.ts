@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { countWords, isMultiWord } from '../../ai/parse/selectionKind'
 import { lookupPhrase } from '../../dictionary/dictionaryClient'
-import type { PhraseItem } from '../../dictionary/panel/lookupPanelProps'
+import type { PhraseItem } from '../panel/lookupPanelProps'
 import { type DetectedPhrase, detectPhrase, PHRASE_MAX_TOKENS } from './phraseChunker'
 
 interface PhraseOptions {

@@ -1,8 +1,8 @@
 import type { TierWordEntry } from '../../../engine/src/protocol'
+import { lemmaCandidates } from '../../dictionary/lemmaCandidates'
 import { singleFlight } from '../../utils/async'
 import { yieldToMain } from '../../utils/yieldToMain'
 import { loadCocaFrequency } from '../../vocab/cocaFrequency'
-import { lemmaCandidates } from '../../vocab/cocaLemma'
 import { rankedWords } from '../../vocab/rankedWords'
 import {
   BEYOND_TIER,

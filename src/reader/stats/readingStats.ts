@@ -1,6 +1,4 @@
 import {
-  addDays,
-  dateKey,
   dayRange,
   db,
   getAllShelfEntries,
@@ -9,7 +7,7 @@ import {
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
-import { daysBetween } from '../../utils/time/days'
+import { addDays, dateKey, daysBetween } from '../../utils/time/days'
 import { MINUTE_MS } from '../../utils/time/readingTime'
 import { type ReadingPeriod, type ReadingRange, readingPeriodRange } from './readingPeriod'
 

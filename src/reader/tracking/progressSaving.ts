@@ -1,9 +1,5 @@
-import {
-  type EpubProgress,
-  getEpubProgress,
-  recordReadingPlanPosition,
-  saveEpubProgress,
-} from '../../db/database'
+import { type EpubProgress, getEpubProgress, saveEpubProgress } from '../../db/database'
+import { recordReadingPlanPosition } from '../readingPlan'
 import { parkedRecords } from './parkedRecords'
 
 /** Where the reader is, as the controls show it and as it is saved. */

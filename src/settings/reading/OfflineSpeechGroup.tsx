@@ -13,10 +13,10 @@ import {
 } from '../../reader/listen/onDevice/localTtsSettings'
 import { playAudioUrl } from '../../reader/listen/speech/audioPlayer'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
+import { SwitchRow } from '../../ui/controls/SwitchRow'
 import { useToast } from '../../ui/overlays/useToast'
+import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'
-import { SwitchRow } from '../SwitchRow'
-import { useLoaded } from '../useLoaded'
 import { PickerRow } from './PickerRow'
 
 const VOICE_OPTIONS = LOCAL_TTS_VOICES.map(({ sid, name }) => ({ value: sid, label: name }))

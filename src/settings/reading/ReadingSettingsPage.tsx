@@ -13,10 +13,10 @@ import {
   type LookupPreferences,
   loadLookupPreferences,
 } from '../../reader/lookupPreferences'
+import { SettingsPage } from '../../ui/controls/SettingsPage'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { SettingsPage } from '../SettingsPage'
+import { SwitchRow } from '../../ui/controls/SwitchRow'
 import { StoredSettings } from '../StoredSettings'
-import { SwitchRow } from '../SwitchRow'
 import { saveSetting } from '../saveSetting'
 import { DictionaryGroup } from './DictionaryGroup'
 import { OfflineSpeechGroup } from './OfflineSpeechGroup'

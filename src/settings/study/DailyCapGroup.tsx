@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
+import { SwitchRow } from '../../ui/controls/SwitchRow'
 import { useToast } from '../../ui/overlays/useToast'
-import { SwitchRow } from '../SwitchRow'
 import { DailyCapPickerSheet } from './DailyCapPickerSheet'
 import { type DailyCap, DEFAULT_DAILY_CAP, saveDailyCap } from './dailyCap'
 

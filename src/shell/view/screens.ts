@@ -48,11 +48,11 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   { path: '/stats', load: async () => (await import('../../decks/stats/StatsPage')).StatsPage },
   {
     path: '/review-stats',
-    load: async () => (await import('../../decks/review/ReviewStatsPage')).ReviewStatsPage,
+    load: async () => (await import('../../study/review/ReviewStatsPage')).ReviewStatsPage,
   },
   {
     path: '/custom-review',
-    load: async () => (await import('../../decks/review/CustomReviewPage')).CustomReviewPage,
+    load: async () => (await import('../../study/review/CustomReviewPage')).CustomReviewPage,
   },
   {
     path: '/settings/study',
@@ -66,8 +66,7 @@ export const ROUTED_SCREENS: readonly ScreenEntry[] = [
   {
     path: '/settings/lookup-panel',
     load: async () =>
-      (await import('../../dictionary/panel/config/LookupPanelSettingsPage'))
-        .LookupPanelSettingsPage,
+      (await import('../../reader/panel/config/LookupPanelSettingsPage')).LookupPanelSettingsPage,
   },
   {
     path: '/settings/tts-models',

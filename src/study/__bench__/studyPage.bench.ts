@@ -5,17 +5,15 @@ import type { Bench } from '../../../scripts/bench/bench'
 import { fillDatabase, YEARS_OF_STUDY } from '../../../tests/fixtures/database'
 import { bareTransaction } from '../../db/__bench__/bareTransaction'
 import {
-  addDays,
   type Card,
   CardType,
   collectBookRootDeckIds,
   type DailyStudyPlan,
   dailyInit,
-  dateKey,
   db,
   getDecks,
-  startOfDay,
 } from '../../db/database'
+import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import { StudyPageRoute } from '../page/StudyPageRoute'
 import '../../ui/look/index.css'
 

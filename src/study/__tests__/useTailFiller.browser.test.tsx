@@ -3,7 +3,8 @@ import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../tests/fixtures/card'
 import { waitFor } from '../../../tests/fixtures/waitFor'
-import { addDays, CardType, db, startOfDay } from '../../db/database'
+import { CardType, db } from '../../db/database'
+import { addDays, startOfDay } from '../../utils/time/days'
 import { useTailFiller } from '../useTailFiller'
 
 // The clock stands still, so that neither a step nor the day can end during the test.

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
+import { StudyFace } from '../../cards/face/StudyFace'
 import type { Card } from '../../db/schema'
 import { RateButton } from './RateButton'
 import { RATINGS } from './ratings'
-import { StudyFace } from './StudyFace'
 
 interface FillerCardViewProps {
   card: Card

@@ -1,4 +1,4 @@
-import { EASE_KEYS, EASE_LABELS } from '../../decks/reviewHistory'
+import { EASE_KEYS, EASE_LABELS } from '../../reviews/reviewHistory'
 
 function ratingFor(ease: number) {
   const key = EASE_KEYS[ease]!

@@ -1,5 +1,4 @@
 import {
-  dateKey,
   dayRange,
   db,
   getDailySession,
@@ -7,6 +6,7 @@ import {
   saveDailySession,
   saveRetentionStatsSnapshot,
 } from '../../db/database'
+import { dateKey } from '../../utils/time/days'
 import { type DayCounters, newCounters, type StudySession, withGain } from './state'
 
 const DEFAULT_CARD_CAP = 30

@@ -1,18 +1,16 @@
 import {
-  addDays,
   applyPendingArticleJudgments,
   type DueCards,
   dailyInit,
-  dateKey,
   db,
   rateCard,
   revlogWatermark,
   schedulingFieldsOf,
-  startOfDay,
   undoRate,
 } from '../../db/database'
 import type { Card } from '../../db/schema'
 import { createEmitter } from '../../utils/store'
+import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import {
   readDailyCardCap,
   readDayCounters,

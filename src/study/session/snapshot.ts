@@ -1,6 +1,7 @@
-import { buildScopeIndex, dateKey, db, getDecks, isCardDue } from '../../db/database'
+import { buildScopeIndex, db, getDecks, isCardDue } from '../../db/database'
 import { onBackupRestored } from '../../db/restoreEvent'
 import { type Card, CardType } from '../../db/schema'
+import { dateKey } from '../../utils/time/days'
 import { isLearningCard } from '../queueOrder'
 import { type NewCardFeed, reindexFeed } from './newCardFeed'
 import type { DayTargets, StudySession } from './state'

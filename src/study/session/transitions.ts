@@ -1,11 +1,11 @@
 import {
   type DailyStudyPlan,
   type DueCards,
-  dateKey,
   isCardDue,
   schedulingFieldsOf,
 } from '../../db/database'
 import { type Card, CardType } from '../../db/schema'
+import { dateKey } from '../../utils/time/days'
 import {
   applyRatingToQueue,
   buildStudyQueue,

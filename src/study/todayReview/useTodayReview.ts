@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { dateKey, getTodayReview, type TodayReview, todayRange } from '../../db/database'
+import { getTodayReview, type TodayReview, todayRange } from '../../db/database'
+import { dateKey } from '../../utils/time/days'
 
 /** Nobody looks at the numbers while a card is on screen, and the next rating must not wait for them. */
 const STUDYING_DELAY_MS = 1000

@@ -1,5 +1,6 @@
+import { lemmaCandidates } from '../../dictionary/lemmaCandidates'
 import type { CocaFrequencyTable } from '../cocaFrequency'
-import { bestLemma, lemmaCandidates } from '../cocaLemma'
+import { bestLemma } from '../cocaLemma'
 
 /** The word of the table that a card teaches; null for a front of more than two words. */
 export function extractLemma(front: string, table: CocaFrequencyTable): string | null {

@@ -1,6 +1,7 @@
 /** From the test's one number to a status for every word: the evidence is applied in this order. */
 
-import { type Card, dateKey, isMasteredRevlog, type RevlogEntry } from '../../db/database'
+import { type Card, isMasteredRevlog, type RevlogEntry } from '../../db/database'
+import { dateKey } from '../../utils/time/days'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { sum } from '../numbers'
 import { wordsBetweenSizes } from '../rankedWords'

@@ -1,6 +1,7 @@
-import { lookupWordWithPhonetic, type SenseSelection } from '../../db/database'
+import type { SenseSelection } from '../../db/database'
 import { withoutRepeatedCore } from '../../dictionary/glossLines'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import { lookupWordWithPhonetic } from '../../dictionary/senseCandidates'
 
 export interface LookedUpWord {
   word: string

@@ -1,5 +1,5 @@
+import { useCardBackSections } from '../../cards/back/useCardBackSections'
 import type { CardLinkInfo } from '../../db/database'
-import { useCardBackSections } from '../../study/card/useCardBackSections'
 import { countLinkedWords } from '../editor/wordContext'
 
 /** Says what goes onto the card although the user has hidden its section on card backs. */

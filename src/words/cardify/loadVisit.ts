@@ -1,9 +1,9 @@
 import {
   getAllUncardedStagedWords,
-  prefetchCandidates,
   prefetchCardifiedSenses,
   prefetchCardLinkInfo,
 } from '../../db/database'
+import { prefetchCandidates } from '../../dictionary/senseCandidates'
 import { pruneCardifyDrafts } from '../editor/cardifyDrafts'
 import { clearCardifySnapshot, takeStartPlace } from './cardifySnapshot'
 import { type CardifyVisit, startVisit } from './cardifyVisit'

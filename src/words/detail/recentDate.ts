@@ -1,5 +1,4 @@
-import { dateKey } from '../../db/days'
-import { DAY_MS } from '../../utils/time/days'
+import { DAY_MS, dateKey } from '../../utils/time/days'
 import { relativeTimeText } from '../../utils/time/relativeTime'
 
 const WEEK_MS = 7 * DAY_MS

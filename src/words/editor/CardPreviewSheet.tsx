@@ -1,3 +1,6 @@
+import { CardBackDetail } from '../../cards/back/CardBackDetail'
+import { useCardBackSections } from '../../cards/back/useCardBackSections'
+import { CardRenderer } from '../../cards/face/CardRenderer'
 import {
   buildSummaryHtml,
   type CardLinkInfo,
@@ -5,9 +8,6 @@ import {
   pronunciationFileName,
   type StagedWord,
 } from '../../db/database'
-import { CardBackDetail } from '../../study/card/CardBackDetail'
-import { CardRenderer } from '../../study/card/CardRenderer'
-import { useCardBackSections } from '../../study/card/useCardBackSections'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import type { ChosenSense } from './cardifyDrafts'
 

@@ -1,10 +1,5 @@
-import {
-  addStagedWordFromDictionary,
-  db,
-  getNewestStagedWord,
-  type LinkedWordRef,
-  type StagedWord,
-} from '../../db/database'
+import { db, getNewestStagedWord, type LinkedWordRef, type StagedWord } from '../../db/database'
+import { addStagedWordFromDictionary } from '../../dictionary/senseCandidates'
 
 /** Shows the saved word behind a link; one that was never saved is saved from the dictionary first. */
 export async function openLinkedWord(

@@ -1,5 +1,4 @@
 import {
-  addStagedWordFromDictionary,
   addWordLink,
   getWordLinks,
   getWordNote,
@@ -13,6 +12,7 @@ import {
   saveWordPairNote,
   type WordLinksByType,
 } from '../../db/database'
+import { addStagedWordFromDictionary } from '../../dictionary/senseCandidates'
 
 /** What the user has attached to a saved word. */
 export interface WordAnnotations {

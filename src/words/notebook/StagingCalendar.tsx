@@ -1,9 +1,10 @@
 import { useState } from 'react'
-import { dateKey, dayRangeFromKey, getStagedWordDays } from '../../db/database'
+import { dayRangeFromKey, getStagedWordDays } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Chip } from '../../ui/controls/Chip'
 import { CalendarDays, MonthCalendar } from '../../ui/MonthCalendar'
 import { buildMonthGrid, monthOf, monthRange } from '../../ui/monthGrid'
+import { dateKey } from '../../utils/time/days'
 import type { DateRange } from './stagingFilter'
 
 interface StagingCalendarProps {

@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react'
-import { dateKey, type StagedWordFilter } from '../../db/database'
+import type { StagedWordFilter } from '../../db/database'
 import { Icon } from '../../ui/look/Icon'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
+import { dateKey } from '../../utils/time/days'
 import { StagingCalendar } from './StagingCalendar'
 import {
   CARD_STATUS_LABELS,

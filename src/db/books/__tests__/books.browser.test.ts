@@ -1,12 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
 import {
+  type CachedBook,
+  getBookDataCache,
+  getBookObjectUrl,
+  putBookDataCache,
+  putBookObjectUrl,
+} from '../../../reader/host/bookCaches'
+import {
   addEpubBookmark,
   addStagedWord,
   addWordLink,
   type Book,
   bookDataToArrayBuffer,
-  type CachedBook,
   countTrashed,
   db,
   deleteEpubBookmark,
@@ -14,15 +20,11 @@ import {
   findBookByTitleAuthor,
   getAllShelfEntries,
   getBook,
-  getBookDataCache,
-  getBookObjectUrl,
   getEpubBookmarks,
   getEpubProgress,
   getShelfBooks,
   getTrashedBooks,
   purgeBook,
-  putBookDataCache,
-  putBookObjectUrl,
   rebuildBookShelf,
   recordWordLookup,
   restoreBook,

@@ -2,9 +2,9 @@ import 'fake-indexeddb/auto'
 import { liveQuery } from 'dexie'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { addDays } from '../../../utils/time/days'
 import {
   addCard,
-  addDays,
   buildDeckTree,
   buildScopeIndex,
   type Card,

@@ -1,19 +1,17 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
+import { addDays, dateKey, startOfDay } from '../../../utils/time/days'
 import {
-  addDays,
   type Card,
   CardType,
   computeDailyMetrics,
   type Deck,
   dailyInit,
-  dateKey,
   db,
   parseRedistributedIds,
   setNewCardDeckOrder,
   setSetting,
-  startOfDay,
 } from '../../database'
 
 const zone = process.env.TZ

@@ -1,13 +1,12 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
+import { addDays, dateKey } from '../../../utils/time/days'
 import {
-  addDays,
   type Card,
   CardType,
   computeDayRetention,
   computeDistribution,
-  dateKey,
   db,
   getDailySession,
   getDailyStats,

@@ -1,16 +1,14 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
+import { addDays, dateKey, startOfDay } from '../../../utils/time/days'
 import {
-  addDays,
   buildRedistributedByDay,
   CardType,
-  dateKey,
   db,
   fetchForecastDayCards,
   getTodayReview,
   setSetting,
-  startOfDay,
 } from '../../database'
 
 const now = Date.parse('2024-05-10T09:00')

@@ -1,8 +1,8 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
+import { addDays, startOfDay } from '../../../utils/time/days'
 import {
-  addDays,
   addRevlog,
   buildFillerScope,
   type Card,
@@ -12,7 +12,6 @@ import {
   FILLER_PAGE_SIZE,
   type FillerQuery,
   fetchFillerCandidates,
-  startOfDay,
 } from '../../database'
 
 const now = Date.parse('2024-05-10T09:00')

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
-import { addDays, dateKey, db, SEC_PER_DAY, upsertReadingTime } from '../../../db/database'
+import { db, SEC_PER_DAY, upsertReadingTime } from '../../../db/database'
+import { addDays, dateKey } from '../../../utils/time/days'
 import { computeStudyStreak, getStudyStreak } from '../studyStreak'
 
 const NEW_YEAR = new Date(2025, 0, 1, 0, 30).getTime()

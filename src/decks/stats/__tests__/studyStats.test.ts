@@ -1,7 +1,8 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
-import { addDays, CardType, db, SEC_PER_DAY, setSetting } from '../../../db/database'
+import { CardType, db, SEC_PER_DAY, setSetting } from '../../../db/database'
+import { addDays } from '../../../utils/time/days'
 import { layOutHeatmap } from '../heatmap'
 import { studyStatsCache } from '../studyStats'
 

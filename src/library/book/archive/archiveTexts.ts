@@ -1,8 +1,8 @@
+import { formatBookSize } from '../../../db/books/bookFiles'
 import { type Book, type BookAnalysis, type BookArchive, bookFormatOf } from '../../../db/database'
 import { factLine } from '../../../utils/text/factLine'
 import { daysBetween } from '../../../utils/time/days'
 import { MINUTE_MS, readingTimeParts } from '../../../utils/time/readingTime'
-import { formatBookSize } from '../../import/bookFiles'
 import { formatCount } from '../figures'
 
 export interface Quantity {

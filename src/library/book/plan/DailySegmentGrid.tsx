@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { type BookReadingPlan, dayWordCount } from '../../../db/database'
+import type { BookReadingPlan } from '../../../db/database'
+import { dayWordCount } from '../../../reader/readingPlanDays'
 import { formatCount } from '../figures'
 
 interface DailySegmentGridProps {

@@ -1,12 +1,12 @@
 import { type FormEvent, useState } from 'react'
+import type { BookReadingPlan } from '../../../db/database'
 import {
-  type BookReadingPlan,
   computeBoundaries,
   currentDayAt,
   isValidTargetDays,
   PLAN_MAX_DAYS,
   PLAN_MIN_DAYS,
-} from '../../../db/database'
+} from '../../../reader/readingPlanDays'
 import { Button } from '../../../ui/controls/Button'
 import { Chip } from '../../../ui/controls/Chip'
 import { DEFAULT_PLAN_DAYS, type ReadingPlanStatus } from './useReadingPlan'

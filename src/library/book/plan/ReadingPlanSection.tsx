@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { type Book, deriveReadingPlanStats, type EpubProgress } from '../../../db/database'
+import type { Book, EpubProgress } from '../../../db/database'
+import { deriveReadingPlanStats } from '../../../reader/readingPlanDays'
 import { ProgressBar } from '../../../ui/controls/Progress'
 import { ReadingPlanSheet } from './ReadingPlanSheet'
 import { useReadingPlan } from './useReadingPlan'

@@ -1,8 +1,5 @@
-import {
-  averageWordsPerDay,
-  type BookReadingPlan,
-  deriveReadingPlanStats,
-} from '../../../db/database'
+import type { BookReadingPlan } from '../../../db/database'
+import { averageWordsPerDay, deriveReadingPlanStats } from '../../../reader/readingPlanDays'
 import { ProgressBar, ProgressRing } from '../../../ui/controls/Progress'
 import { Icon } from '../../../ui/look/Icon'
 import { Sheet } from '../../../ui/overlays/Sheet'

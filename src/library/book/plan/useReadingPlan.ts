@@ -1,16 +1,13 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type Book, type BookReadingPlan, getBook, getEpubProgress } from '../../../db/database'
+import { useLiveStoreQuery } from '../../../platform/useLiveStoreQuery'
 import {
   applyReadingPlan,
-  type Book,
-  type BookReadingPlan,
-  getBook,
-  getEpubProgress,
   getReadingPlan,
   getReadingPlanTask,
-  isValidTargetDays,
   READING_PLAN_ALGO_VERSION,
-} from '../../../db/database'
-import { useLiveStoreQuery } from '../../../platform/useLiveStoreQuery'
+} from '../../../reader/readingPlan'
+import { isValidTargetDays } from '../../../reader/readingPlanDays'
 import { errorMessage } from '../../../utils/errorMessage'
 
 export type ReadingPlanStatus = 'idle' | 'computing' | 'failed' | 'empty'

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { LookupPanelContentRows } from '../../../dictionary/panel/config/LookupPanelContentRows'
 import { IconButton } from '../../../ui/controls/Button'
 import type { ReaderSettings } from '../../look/useReaderSettings'
+import { LookupPanelContentRows } from '../../panel/config/LookupPanelContentRows'
 import { useHeightMotion } from '../boxMotion'
 import { sheetScrollerOf } from '../ReaderSheet'
 import { AnnotateTab, TierFilterGrid } from './annotation'

@@ -1,10 +1,10 @@
 import type { CSSProperties } from 'react'
-import { describeLookupPanelConfig } from '../../../dictionary/panel/config/lookupPanelConfig'
 import { Icon } from '../../../ui/look/Icon'
 import { TIER_DISPLAY_NAMES } from '../../../vocab/tiers/tierIndex'
 import { TIER_COLOR_BY_TIER, TIER_SIMPLE_COLOR } from '../../look/tierColors'
 import type { ReaderSettings } from '../../look/useReaderSettings'
 import { WORDWISE_DENSITY_LABELS, WORDWISE_TIERS } from '../../look/wordwiseTiers'
+import { describeLookupPanelConfig } from '../../panel/config/lookupPanelConfig'
 import { NavigationRow, SegmentedRow, SwitchRow } from './rows'
 
 const DENSITY_OPTIONS = (['few', 'normal', 'more'] as const).map((value) => ({

@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { READER_STYLE } from '../../../../tests/fixtures/readerStyle'
-import { dropBookCaches, putReaderIframe } from '../../../db/database'
+import { dropBookCaches } from '../../../db/database'
+import { putReaderIframe } from '../bookCaches'
 import { bookToBlob } from '../bookPayload'
 import { ReaderBridge } from '../bridge'
 import type { OpenBook } from '../openBook'

@@ -1,7 +1,8 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import { dateKey, db, upsertReadingTime } from '../../../db/database'
+import { db, upsertReadingTime } from '../../../db/database'
+import { dateKey } from '../../../utils/time/days'
 import type { ReadingRange } from '../readingPeriod'
 import { prefetchReadingStats, useReadingStats } from '../readingStats'
 

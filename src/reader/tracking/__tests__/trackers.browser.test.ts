@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { NavigationOrigin, ReaderLocation } from '../../../../engine/src/protocol'
-import { type BookReadingPlan, db, getReadingPlan } from '../../../db/database'
+import { type BookReadingPlan, db } from '../../../db/database'
+import { getReadingPlan } from '../../readingPlan'
 import { createExposureTracker } from '../exposureTracker'
 import { readSavedProgress } from '../progressSaving'
 import { createProgressTracker } from '../progressTracker'

@@ -1,5 +1,5 @@
+import { bookFormatFromFileName } from '../../../db/books/bookFiles'
 import { type Book, db, isTrashed, type NewRecord, restoreBook } from '../../../db/database'
-import { bookFormatFromFileName } from '../../../library/import/bookFiles'
 import { type BackupBookEntry, type BackupContents, pickFields } from '../backupFormat'
 import type { ReportStep } from './restoreSteps'
 import type { UnpackedFiles } from './unpackFolders'

@@ -3,8 +3,8 @@ import { onBackupRestored } from '../../../db/restoreEvent'
 import { Button } from '../../../ui/controls/Button'
 import { SettingsRow } from '../../../ui/controls/SettingsRow'
 import { ConfirmDialog } from '../../../ui/overlays/ConfirmDialog'
+import { useLoaded } from '../../../ui/useLoaded'
 import { formatByteSize } from '../../../utils/byteSize'
-import { useLoaded } from '../../useLoaded'
 
 const loadCache = () => import('../../../reader/listen/speech/sentenceAudioCache')
 

@@ -4,9 +4,9 @@ import { ROUTES } from '../../../platform/navigation/routes'
 import { Banner } from '../../../ui/controls/Banner'
 import { Button } from '../../../ui/controls/Button'
 import { ProgressBar } from '../../../ui/controls/Progress'
+import { SettingsPage } from '../../../ui/controls/SettingsPage'
 import { StateMessage } from '../../../ui/controls/StateMessage'
 import { ConfirmDialog } from '../../../ui/overlays/ConfirmDialog'
-import { SettingsPage } from '../../SettingsPage'
 import {
   type BackupFileMeta,
   deleteBackupFile,

@@ -2,16 +2,14 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
 import {
-  addDays,
   type Card,
   CardType,
-  dateKey,
   db,
   getDailySession,
   getSetting,
   setSetting,
-  startOfDay,
 } from '../../../db/database'
+import { addDays, dateKey, startOfDay } from '../../../utils/time/days'
 import { createStudyEngine, type StudyEngine } from '../engine'
 
 const MORNING = new Date('2024-05-10T09:00').getTime()

@@ -2,7 +2,8 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
-import { addDays, db, startOfDay } from '../../../db/database'
+import { db } from '../../../db/database'
+import { addDays, startOfDay } from '../../../utils/time/days'
 import { useTodayReview } from '../useTodayReview'
 
 const SCOPE = [1]

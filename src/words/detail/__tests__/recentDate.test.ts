@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dateKey } from '../../../db/days'
+import { dateKey } from '../../../utils/time/days'
 import { relativeTimeText } from '../../../utils/time/relativeTime'
 import { formatRecentDate } from '../recentDate'
 

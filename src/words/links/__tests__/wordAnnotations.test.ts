@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { parseWordLinkGroups } from '../../../cards/back/linkGroups'
 import {
   addStagedWord,
   addWordLink,
@@ -8,7 +9,6 @@ import {
   saveWordNote,
   saveWordPairNote,
 } from '../../../db/database'
-import { parseWordLinkGroups } from '../linkGroups'
 import {
   applyEdits,
   NO_EDITS,

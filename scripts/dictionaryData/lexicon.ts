@@ -1,0 +1,99 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { reachableLemmas } from './inflections.ts'
+
+/** What the team wrote by hand about a word; it stands before the senses of the source. */
+export interface LexiconEntry {
+  /** As it is usually written, such as "China" or "I". */
+  spelling: string
+  /** In books the word is mostly a mere form of this one, as "went" is of "go". */
+  formOf?: string
+  /** The commonest part of speech first, the rendering that a learner needs first before others. */
+  parts: { pos: string; renderings: string[] }[]
+  /** Shows the first rendering. */
+  example?: { en: string; zh: string }
+}
+
+/** By lower-case headword. */
+export type Lexicon = Map<string, LexiconEntry>
+
+const FOLDER = new URL('lexicon/', import.meta.url)
+const PARTS_OF_SPEECH =
+  'n. v. adj. adv. prep. conj. pron. det. num. int. aux. art. abbr. prefix.'.split(' ')
+const LONGEST_EXAMPLE = 12
+
+export function readLexicon(): Lexicon {
+  const lexicon: Lexicon = new Map()
+  for (const file of readdirSync(FOLDER).sort()) {
+    if (!file.endsWith('.txt')) continue
+    for (const [word, entry] of parseLexicon(readFileSync(new URL(file, FOLDER), 'utf8'), file)) {
+      if (lexicon.has(word)) throw new Error(`${file}: "${word}" stands in another file too`)
+      lexicon.set(word, entry)
+    }
+  }
+  return lexicon
+}
+
+/**
+ * A line for each headword, and its example on an indented line below it:
+ *
+ *     duck | n. 鸭子 | v. 低头躲开
+ *       A duck is swimming on the pond. 一只鸭子在池塘里游泳。
+ *     involved > involve | adj. 复杂的
+ *
+ * Throws with the file's name and the line's number.
+ */
+export function parseLexicon(text: string, file: string): Lexicon {
+  const lexicon: Lexicon = new Map()
+  let latest: LexiconEntry | undefined
+  for (const [index, line] of text.split(/\r?\n/).entries()) {
+    const refuse = (reason: string) => new Error(`${file}:${index + 1}: ${reason}: ${line.trim()}`)
+    if (!line.trim() || line.startsWith('#')) continue
+    if (/^\s/.test(line)) {
+      if (!latest || latest.example) throw refuse('an example without a headword')
+      latest.example = parseExample(line.trim(), latest.spelling, refuse)
+      continue
+    }
+    latest = parseHeadline(line, refuse)
+    const key = latest.spelling.toLowerCase()
+    if (lexicon.has(key)) throw refuse('a second entry')
+    lexicon.set(key, latest)
+  }
+  return lexicon
+}
+
+function parseHeadline(line: string, refuse: (reason: string) => Error): LexiconEntry {
+  const [head = '', ...written] = line.split('|').map((part) => part.trim())
+  const [spelling = '', formOf] = head.split(/\s*>\s*/)
+  if (!/^[a-z][a-z' -]*$/i.test(spelling)) throw refuse('no headword')
+  if (formOf !== undefined && !/^[a-z][a-z' -]*$/i.test(formOf)) throw refuse('no base form')
+  if (written.length === 0 && !formOf) throw refuse('no rendering')
+  const parts = written.map((part) => {
+    const [pos = '', ...rest] = part.split(' ')
+    if (!PARTS_OF_SPEECH.includes(pos)) throw refuse(`"${pos}" is no part of speech`)
+    const renderings = rest.join(' ').split('；')
+    for (const rendering of renderings) {
+      if (!rendering.trim()) throw refuse('an empty rendering')
+      if (/[a-z]/i.test(rendering)) throw refuse('Latin letters in a rendering')
+    }
+    return { pos, renderings }
+  })
+  return { spelling, formOf, parts }
+}
+
+function parseExample(line: string, headword: string, refuse: (reason: string) => Error) {
+  const [, en = '', zh = ''] = /^([^\p{Script=Han}“《]*[.?!]["']?) (\S.*)$/u.exec(line) ?? []
+  if (!/\p{Script=Han}/u.test(zh)) throw refuse('no sentence with its Chinese')
+  if (/[a-z]/i.test(zh)) throw refuse('Latin letters in the Chinese')
+  const words = en.toLowerCase().match(/[a-z]+(?:['-][a-z]+)*/g) ?? []
+  if (words.length > LONGEST_EXAMPLE) throw refuse('a long example')
+  if (!showsWord(en.toLowerCase(), words, headword.toLowerCase())) {
+    throw refuse(`an example without "${headword}"`)
+  }
+  return { en, zh }
+}
+
+function showsWord(sentence: string, words: string[], headword: string): boolean {
+  if (/[ -]/.test(headword)) return sentence.includes(headword)
+  const parts = words.flatMap((word) => [word, ...word.split(/['-]/)])
+  return parts.some((word) => word === headword || reachableLemmas(word).includes(headword))
+}

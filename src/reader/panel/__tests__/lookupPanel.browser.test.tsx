@@ -1,0 +1,148 @@
+import { StrictMode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { MODEL_TROUBLE } from '../../../../server/ai/modelTrouble'
+import { TEST_ACCOUNTS } from '../../../../server/testAccounts'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { useGrammarAnalysis } from '../../../ai/grammar/useGrammarAnalysis'
+import { resetAiFailures } from '../../../ai/parse/aiCooldown'
+import { useAiWordAnalysis } from '../../../ai/parse/useAiWordAnalysis'
+import { db } from '../../../db/database'
+import { clearSession, saveSession } from '../../../platform/account/session'
+import '../../../ui/look/index.css'
+import { flattenSensesWithExamples } from '../../../dictionary/senses'
+import { LookupPanel } from '../LookupPanel'
+import { useDictionaryEntries } from '../useDictionaryEntries'
+
+const BOOK = 7
+const SENTENCE_RECT = { left: 0, right: 1, top: 0.1, bottom: 0.2 }
+
+let root: Root
+let screen: HTMLElement
+let frame: HTMLIFrameElement
+
+/** Joins the hooks and the panel as the reading screen does. */
+function Lookup({ word, sentence }: { word: string; sentence: string }) {
+  const { loading, notFound, allEntries, posGroupsByHeadword } = useDictionaryEntries(word, BOOK)
+  const posGroups = posGroupsByHeadword.get(allEntries[0]?.headword ?? '')
+  const candidates = flattenSensesWithExamples(posGroups).map(({ text }) => ({ meaning: text }))
+  const ai = useAiWordAnalysis({
+    lemma: word,
+    inflection: word,
+    sentence,
+    snapshot: null,
+    autoRequest: !loading,
+    candidates,
+  })
+  const grammar = useGrammarAnalysis({ sentence })
+  return (
+    <LookupPanel
+      open
+      iframeEl={frame}
+      sentenceRect={SENTENCE_RECT}
+      {...{ word, loading, notFound, posGroups }}
+      aiConfigured
+      aiAutoPending={!ai.result && !ai.error}
+      aiLoading={ai.loading}
+      aiError={ai.error}
+      aiTextError={ai.textError}
+      aiResult={ai.result}
+      aiStream={ai.partial}
+      aiSignInRequired={ai.signInRequired}
+      onAiRetry={ai.retry}
+      grammar={{ ...grammar, sentence, onRequest: grammar.request, onRetry: grammar.retry }}
+    />
+  )
+}
+
+function lookUp(word: string, sentence: string): void {
+  root.render(
+    <StrictMode>
+      <Lookup word={word} sentence={sentence} />
+    </StrictMode>,
+  )
+}
+
+async function signIn(account: number): Promise<void> {
+  const body = JSON.stringify(TEST_ACCOUNTS[account])
+  const { token, expires_at, user } = await (
+    await fetch('/api/v1/auth/email/login', { method: 'POST', body })
+  ).json()
+  await saveSession({ token, expiresAt: expires_at, user })
+}
+
+const shows = (text: string) => vi.waitFor(() => expect(screen.textContent).toContain(text), 90_000)
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+beforeEach(async () => {
+  screen = document.body.appendChild(document.createElement('div'))
+  screen.className = 'reader-root'
+  screen.style.cssText = 'position: fixed; inset: 0'
+  screen.innerHTML = '<iframe style="width: 100%; height: 100%; border: 0"></iframe><div></div>'
+  frame = screen.querySelector('iframe')!
+  root = createRoot(screen.lastElementChild!)
+  resetAiFailures()
+  await signIn(0)
+})
+afterEach(() => {
+  root.unmount()
+  screen.remove()
+  vi.restoreAllMocks()
+})
+
+test('an explanation is asked for once for each account, and every lookup is counted', async () => {
+  const send = vi.spyOn(window, 'fetch')
+  const requests = () => send.mock.calls.filter(([url]) => String(url).endsWith('/ai/parse')).length
+  const lookUpAndWait = async (word: string) => {
+    lookUp(word, 'The river runs past the bank.')
+    await shows(`这里的 ${word} 取它在句中的意思。`)
+  }
+  await lookUpAndWait('river')
+  await lookUpAndWait('bank')
+  await lookUpAndWait('river')
+  expect(requests()).toBe(2)
+  await button('翻译').click()
+  await shows('译文：The river runs past the bank.')
+
+  await signIn(1)
+  await lookUpAndWait('bank')
+  expect(requests()).toBe(3)
+  await waitFor(async () => {
+    const counts = await db.wordLookups.where({ bookId: BOOK }).toArray()
+    expect(counts.map(({ count }) => count)).toEqual([2, 2])
+  })
+})
+
+test('the dictionary answers when the AI fails or wants a sign-in', async () => {
+  lookUp('river', `The river ${MODEL_TROUBLE.fails}.`)
+  await shows('AI 上游请求失败，请重试')
+  await shows('河')
+  await clearSession()
+  lookUp('apple', 'An apple.')
+  await shows('该功能需要登录后使用')
+  await shows('苹果')
+})
+
+test('the grammar view fills the screen, with every label above its words', async () => {
+  lookUp('father', 'Father gave some advice that I have been turning over in my mind ever since.')
+  await shows('测试释义')
+  await button('语法').click()
+  await shows('3 个成分')
+  await waitFor(() => {
+    expect(screen.querySelector('.lookup-panel')!.getBoundingClientRect().width).toBe(390)
+    const labels = [...screen.querySelectorAll<HTMLElement>('[data-label]')]
+    expect(labels).toHaveLength(3)
+    for (const label of labels) {
+      const words = screen
+        .querySelector(`[data-span="${label.dataset.label}"]`)!
+        .getClientRects()[0]!
+      const { left, bottom } = label.getBoundingClientRect()
+      expect(Math.abs(left - words.left) + Math.abs(bottom - words.top)).toBeLessThan(3)
+    }
+  })
+  await button(/（宾语）展开内部结构/).click()
+  await shows('定语 that I have been')
+  await button('返回划词面板').click()
+  await shows('测试释义')
+})
