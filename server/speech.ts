@@ -1,6 +1,8 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { join } from 'node:path'
 import { Hono } from 'hono'
+import { withTimeout } from '../src/utils/async'
+import { createRequestTable } from '../src/utils/requestTable'
 import { refuse } from './refusal'
 
 const VOICES = { female: 'slt', male: 'rms' }
@@ -8,12 +10,8 @@ const LONGEST_TEXT = 2000
 const CACHED_ANSWERS = 500
 const ANSWER_MS = 15_000
 
-interface Pending {
-  resolve: (audio: Uint8Array<ArrayBuffer>) => void
-  reject: (error: Error) => void
-}
-
-type Answer = { id: number; audio?: Uint8Array<ArrayBuffer>; error?: string }
+type Audio = Uint8Array<ArrayBuffer>
+type Answer = { id: number; audio?: Audio; error?: string }
 
 /** Spoken words and sentences as MP3, below /v1/tts. */
 export function speechRoutes(appToken: string): Hono {
@@ -52,10 +50,9 @@ export function speechRoutes(appToken: string): Hono {
  * process of its own: Node's WASI is experimental, and a crash in a thread would end the server.
  */
 function createSpeaker() {
-  const said = new Map<string, Promise<Uint8Array<ArrayBuffer>>>()
-  const pending = new Map<number, Pending>()
+  const said = new Map<string, Promise<Audio>>()
+  const requests = createRequestTable<Audio>()
   let worker: ChildProcess | undefined
-  let lastId = 0
 
   const start = () => {
     const started = fork(join(import.meta.dirname, 'speech.worker.mjs'), {
@@ -63,15 +60,13 @@ function createSpeaker() {
       serialization: 'advanced',
     })
     started.on('message', ({ id, audio, error }: Answer) => {
-      if (audio) pending.get(id)?.resolve(audio)
-      else pending.get(id)?.reject(new Error(error))
-      pending.delete(id)
+      if (audio) requests.resolve(id, audio)
+      else requests.reject(id, new Error(error))
     })
     const giveUp = (error: Error) => {
       if (worker !== started) return
-      for (const { reject } of pending.values()) reject(error)
-      pending.clear()
       worker = undefined
+      requests.rejectAll(error)
     }
     started.on('error', giveUp)
     started.on('exit', (code, signal) => giveUp(new Error(`speech ended with ${signal ?? code}`)))
@@ -85,13 +80,12 @@ function createSpeaker() {
     const key = `${voice} ${bitrate} ${text}`
     const known = said.get(key)
     if (known) return known
-    const id = ++lastId
-    const answer = new Promise<Uint8Array<ArrayBuffer>>((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error('speech took too long')), ANSWER_MS)
-      timer.unref()
-      pending.set(id, { resolve, reject })
+    const spoken = requests.request((id) => {
       worker ??= start()
       worker.send({ id, text, voice, bitrate })
+    })
+    const answer = withTimeout(spoken, ANSWER_MS, () => {
+      throw new Error('speech took too long')
     })
     answer.catch(() => said.delete(key))
     said.set(key, answer)
