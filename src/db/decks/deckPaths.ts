@@ -1,7 +1,13 @@
 import type { Deck } from '../schema'
 
+/** Decks by their ids and by their whole names; of decks that share a name the last one counts. */
+export interface DeckIndex {
+  byId: Map<number, Deck>
+  byName: Map<string, Deck>
+}
+
 /** No way up through parent ids is longer, so a circle of parents ends. */
-export const MAX_DECK_DEPTH = 64
+const MAX_DECK_DEPTH = 64
 
 /** The path of a deck's name without its last part; null when it has no parent part. */
 export function getParentName(name: string): string | null {
@@ -31,23 +37,26 @@ export function resolveRootDeckId(deckId: number, decks: Deck[]): number {
 
 /** Finds the root of a deck and remembers it, for callers that ask for many. */
 export function createRootResolver(decks: Deck[]): (deckId: number) => number {
-  const byId = new Map(decks.map((deck) => [deck.id, deck]))
-  const byName = new Map(decks.map((deck) => [deck.name, deck]))
+  const index = indexDecks(decks)
   const roots = new Map<number, number>()
   return (deckId) => {
-    const deck = byId.get(deckId)
+    const deck = index.byId.get(deckId)
     if (!deck) return deckId
-    const known = roots.get(deckId)
-    if (known !== undefined) return known
-    const top = parentsOf(deck, byId).at(-1) ?? deck
-    const root = top === deck ? rootByName(deck, byName) : top
-    roots.set(deckId, root.id)
-    return root.id
+    const root = roots.get(deckId) ?? (ancestorsOf(deck, index).at(-1) ?? deck).id
+    roots.set(deckId, root)
+    return root
+  }
+}
+
+export function indexDecks(decks: Deck[]): DeckIndex {
+  return {
+    byId: new Map(decks.map((deck) => [deck.id, deck])),
+    byName: new Map(decks.map((deck) => [deck.name, deck])),
   }
 }
 
 /** The decks above a deck by parent ids, the nearest first. */
-export function parentsOf(deck: Deck, byId: Map<number, Deck>): Deck[] {
+export function parentsOf(deck: Deck, { byId }: DeckIndex): Deck[] {
   const parents: Deck[] = []
   let parent = deck.parentId == null ? undefined : byId.get(deck.parentId)
   while (parent && parents.length < MAX_DECK_DEPTH) {
@@ -57,13 +66,22 @@ export function parentsOf(deck: Deck, byId: Map<number, Deck>): Deck[] {
   return parents
 }
 
-function rootByName(deck: Deck, byName: Map<string, Deck>): Deck {
-  const path = deckPath(deck.name)
-  for (let length = 1; length < path.length; length++) {
-    const root = byName.get(path.slice(0, length).join('::'))
-    if (root) return root
+/** As `parentsOf`; for a deck of older data, which has no parent id, its name tells them. */
+export function ancestorsOf(deck: Deck, index: DeckIndex): Deck[] {
+  const parents = parentsOf(deck, index)
+  if (parents.length) return parents
+  const path = deck.name.split('::')
+  const ancestors: Deck[] = []
+  for (let length = path.length - 1; length > 0; length--) {
+    const ancestor = index.byName.get(path.slice(0, length).join('::'))
+    if (ancestor) ancestors.push(ancestor)
   }
-  return deck
+  return ancestors
+}
+
+/** The names from the top down to a deck: for "B" under "A" the same as for a root deck "A::B". */
+export function fullDeckPath(deck: Deck, index: DeckIndex): string[] {
+  return [deck, ...parentsOf(deck, index)].reverse().flatMap(({ name }) => name.split('::'))
 }
 
 /** Finds all decks below one, by parent ids and by the names of older top-level decks. */

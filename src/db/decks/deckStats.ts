@@ -1,6 +1,6 @@
 import { todayRange } from '../days'
-import { CardQueue, CardType, type Deck, db } from '../schema'
-import { parentsOf } from './deckPaths'
+import { CardQueue, CardType, db } from '../schema'
+import { ancestorsOf, indexDecks } from './deckPaths'
 
 export interface DeckCounts {
   newCount: number
@@ -25,11 +25,11 @@ export function getAllDeckStats(): Promise<DeckStats> {
       stats.dueCounts.set(id, 0)
       stats.cardCounts.set(id, { newCount: 0, learnCount: 0, reviewCount: 0, totalCount: 0 })
     }
-    const ancestorsOf = createAncestorFinder(decks)
+    const index = indexDecks(decks)
     const own = await Promise.all(decks.map(({ id }) => countCards(id)))
-    decks.forEach((deck, index) => {
-      const { dueCount, ...counts } = own[index]!
-      for (const { id } of new Set([deck, ...ancestorsOf(deck)])) {
+    decks.forEach((deck, at) => {
+      const { dueCount, ...counts } = own[at]!
+      for (const { id } of new Set([deck, ...ancestorsOf(deck, index)])) {
         stats.dueCounts.set(id, stats.dueCounts.get(id)! + dueCount)
         const total = stats.cardCounts.get(id)!
         for (const key of Object.keys(counts) as (keyof DeckCounts)[]) total[key] += counts[key]
@@ -72,22 +72,5 @@ async function createCardCounter(now: number) {
       }
     }
     return counts
-  }
-}
-
-/** Older decks have no parent id; their names tell the decks above them. */
-function createAncestorFinder(decks: Deck[]): (deck: Deck) => Deck[] {
-  const byId = new Map(decks.map((deck) => [deck.id, deck]))
-  const byName = new Map(decks.map((deck) => [deck.name, deck]))
-  return (deck) => {
-    const parents = parentsOf(deck, byId)
-    if (parents.length) return parents
-    const path = deck.name.split('::')
-    const ancestors: Deck[] = []
-    for (let length = path.length - 1; length > 0; length--) {
-      const ancestor = byName.get(path.slice(0, length).join('::'))
-      if (ancestor) ancestors.push(ancestor)
-    }
-    return ancestors
   }
 }

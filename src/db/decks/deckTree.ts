@@ -1,5 +1,5 @@
 import type { Deck } from '../schema'
-import { getDeckDepth, getParentName, MAX_DECK_DEPTH } from './deckPaths'
+import { type DeckIndex, getDeckDepth, getParentName, indexDecks, parentsOf } from './deckPaths'
 
 export interface DeckTreeNode {
   deck: Deck
@@ -10,40 +10,30 @@ export interface DeckTreeNode {
 
 /** The decks as the deck list nests them, each level sorted by name. */
 export function buildDeckTree(decks: Deck[], dueCounts: Map<number, number>): DeckTreeNode[] {
+  const index = indexDecks(decks)
   const nodes = new Map<number, DeckTreeNode>()
-  const byName = new Map<string, Deck>()
-  const sorted = [...decks].sort((a, b) => a.name.localeCompare(b.name))
-  for (const deck of sorted) {
-    const depth = deck.parentId == null ? getDeckDepth(deck.name) : 0
-    nodes.set(deck.id, { deck, children: [], depth, dueCount: dueCounts.get(deck.id) ?? 0 })
+  for (const deck of [...decks].sort((a, b) => a.name.localeCompare(b.name))) {
+    const dueCount = dueCounts.get(deck.id) ?? 0
+    nodes.set(deck.id, { deck, children: [], depth: depthOf(deck, index), dueCount })
   }
-  for (const deck of decks) byName.set(deck.name, deck)
-
   const topLevel: DeckTreeNode[] = []
   for (const node of nodes.values()) {
-    const parent = parentNodeOf(node.deck)
-    if (parent) parent.children.push(node)
-    else topLevel.push(node)
-    if (parent && node.deck.parentId != null) node.depth = depthOf(node.deck)
+    const parent = parentOf(node.deck, index)
+    const siblings = parent ? nodes.get(parent.id)!.children : topLevel
+    siblings.push(node)
   }
   return topLevel
+}
 
-  function parentNodeOf({ parentId, name }: Deck): DeckTreeNode | undefined {
-    if (parentId != null) return nodes.get(parentId)
-    const parentName = getParentName(name)
-    const parent = parentName === null ? undefined : byName.get(parentName)
-    return parent && nodes.get(parent.id)
-  }
+function parentOf({ parentId, name }: Deck, { byId, byName }: DeckIndex): Deck | undefined {
+  if (parentId != null) return byId.get(parentId)
+  const parentName = getParentName(name)
+  return parentName === null ? undefined : byName.get(parentName)
+}
 
-  function depthOf(deck: Deck): number {
-    let steps = 0
-    let top = deck
-    while (steps < MAX_DECK_DEPTH) {
-      const parent = top.parentId == null ? undefined : nodes.get(top.parentId)
-      if (!parent) break
-      top = parent.deck
-      steps++
-    }
-    return getDeckDepth(top.name) + steps
-  }
+/** 0 for a deck whose parent is missing. */
+function depthOf(deck: Deck, index: DeckIndex): number {
+  const parents = parentsOf(deck, index)
+  if (deck.parentId != null && !parents.length) return 0
+  return getDeckDepth((parents.at(-1) ?? deck).name) + parents.length
 }

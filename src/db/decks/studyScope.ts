@@ -1,5 +1,5 @@
 import { type Deck, db } from '../schema'
-import { createSubtreeFinder, isTopLevel, resolveRootDeckId } from './deckPaths'
+import { createSubtreeFinder, indexDecks, isTopLevel, resolveRootDeckId } from './deckPaths'
 
 /** Where a deck comes from when the user can narrow studying to it. */
 export const SWITCHABLE_DECK_SOURCES = ['custom', 'import'] as const satisfies Deck['source'][]
@@ -15,7 +15,7 @@ export async function buildScopeIndex(rootIds: number[], decks?: Deck[]): Promis
   if (!rootIds.length) return { all: [], byRoot }
   const known = decks ?? (await db.decks.toArray())
   const subtreeOf = createSubtreeFinder(known)
-  const byId = new Map(known.map((deck) => [deck.id, deck]))
+  const { byId } = indexDecks(known)
   for (const rootId of rootIds) {
     const root = byId.get(rootId)
     if (root) byRoot.set(rootId, subtreeOf(root))

@@ -7,6 +7,7 @@ import {
   resolveBookNewCardPlan,
   setNewCardDeckOrder,
 } from '../../db/database'
+import { indexDecks } from '../../db/decks/deckPaths'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Cover } from '../../ui/Cover'
@@ -101,11 +102,11 @@ async function readBookDecks(): Promise<BookDecks> {
     resolveBookNewCardPlan(collectBookRootDeckIds(decks), decks),
     getAllDeckStats(),
   ])
-  const names = new Map(decks.map(({ id, name }) => [id, name]))
+  const { byId } = indexDecks(decks)
   return new Map(
     orderedBookIds.map((id) => [
       id,
-      { name: names.get(id)!, remaining: cardCounts.get(id)?.newCount ?? 0 },
+      { name: byId.get(id)!.name, remaining: cardCounts.get(id)?.newCount ?? 0 },
     ]),
   )
 }

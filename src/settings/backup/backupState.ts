@@ -6,6 +6,7 @@ import {
   type PackageRecord,
   type RevlogEntry,
 } from '../../db/database'
+import { indexDecks } from '../../db/decks/deckPaths'
 import { THEME_KEY } from '../../platform/theme/themeStore'
 import {
   type BackupCardEntry,
@@ -43,8 +44,8 @@ export function buildBackupState(
   rows: DatabaseRows,
   bookIdMap: Record<string, string>,
 ): BackupState {
-  const deckNames = new Map(rows.decks.map(({ id, name }) => [id, name]))
-  const cardSchedule = rows.cards.map((card) => cardEntryOf(card, deckNames.get(card.deckId)))
+  const decksById = indexDecks(rows.decks).byId
+  const cardSchedule = rows.cards.map((card) => cardEntryOf(card, decksById.get(card.deckId)?.name))
   const cardsById = new Map(cardSchedule.map((entry) => [entry.oldId, entry]))
   const matchedCards = cardSchedule.filter(({ guid }) => guid).length
   const { decks, settings, epubProgress, epubHighlights, pageCache, ...laterTables } = pickFields(

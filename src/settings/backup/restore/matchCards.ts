@@ -1,4 +1,5 @@
-import type { Card, Deck } from '../../../db/database'
+import type { Card } from '../../../db/database'
+import type { DeckIndex } from '../../../db/decks/deckPaths'
 import { type BackupCardEntry, cardKeyOf } from '../backupFormat'
 import type { IdMap } from './restoreSteps'
 
@@ -21,7 +22,7 @@ const LIKENESSES: Likeness[] = [
 export function matchCards(
   entries: BackupCardEntry[],
   cards: Card[],
-  decks: Deck[],
+  decks: DeckIndex,
   deckIds: IdMap,
 ): Map<BackupCardEntry, Card> {
   const findCandidates = indexCards(cards, decks, deckIds)
@@ -41,14 +42,13 @@ export function matchCards(
   return matches
 }
 
-function indexCards(cards: Card[], decks: Deck[], deckIds: IdMap) {
-  const deckNames = new Map(decks.map(({ id, name }) => [id, name]))
+function indexCards(cards: Card[], decks: DeckIndex, deckIds: IdMap) {
   const ownMade = cards.filter(({ guid }) => !guid)
   const fromPacks = cards.filter(({ guid }) => guid)
   const byGuid = groupCards(fromPacks, ({ guid }) => withOrdinal(guid!))
   const byDeckId = groupCards(ownMade, ({ deckId, front }) => cardKeyOf(String(deckId), front))
   const byDeckName = groupCards(ownMade, (card) =>
-    cardKeyOf(deckNames.get(card.deckId), card.front),
+    cardKeyOf(decks.byId.get(card.deckId)?.name, card.front),
   )
   return ({ guid, deckId: oldDeckId, deckName, front }: BackupCardEntry): Card[] | undefined => {
     if (guid) return byGuid.get(withOrdinal(guid))

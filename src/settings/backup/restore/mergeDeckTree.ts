@@ -1,4 +1,5 @@
 import { type Deck, db } from '../../../db/database'
+import { type DeckIndex, fullDeckPath, indexDecks } from '../../../db/decks/deckPaths'
 import { pickFields } from '../backupFormat'
 import type { IdMap } from './restoreSteps'
 
@@ -8,9 +9,9 @@ export function mergeDeckTree(backupDecks: Deck[]): Promise<IdMap> {
     const existing = groupByPath(await db.decks.toArray())
     const deckIds = new Map<number, number>()
     const missing: Deck[] = []
-    const backupById = indexById(backupDecks)
-    for (const deck of backupById.values()) {
-      const namesakes = existing.get(deckPathKey(deck, backupById)) ?? []
+    const backupIndex = indexDecks(backupDecks.filter(({ id }) => id != null))
+    for (const deck of backupIndex.byId.values()) {
+      const namesakes = existing.get(pathKeyOf(deck, backupIndex)) ?? []
       // Decks may share a path; their creation time tells them apart in a repeated restore.
       const match =
         namesakes.find(({ createdAt }) => createdAt === deck.createdAt) ?? namesakes.at(-1)
@@ -35,30 +36,16 @@ export function mergeDeckTree(backupDecks: Deck[]): Promise<IdMap> {
   })
 }
 
-/** The same for a root deck named "A::B" and for a deck "B" under "A". */
-function deckPathKey(deck: Deck, decksById: ReadonlyMap<number, Deck>): string {
-  const upwards = new Set([deck])
-  // A set visits what is added while it is walked, and a cycle adds nothing new.
-  for (const { parentId } of upwards) {
-    const parent = parentId === undefined ? undefined : decksById.get(parentId)
-    if (parent) upwards.add(parent)
-  }
-  return [...upwards]
-    .reverse()
-    .flatMap(({ name }) => name.split('::'))
-    .join('\0')
-}
-
 function groupByPath(decks: Deck[]): Map<string, Deck[]> {
-  const byId = indexById(decks)
+  const index = indexDecks(decks)
   const groups = new Map<string, Deck[]>()
   for (const deck of decks) {
-    const path = deckPathKey(deck, byId)
+    const path = pathKeyOf(deck, index)
     groups.set(path, [...(groups.get(path) ?? []), deck])
   }
   return groups
 }
 
-function indexById(decks: Deck[]): Map<number, Deck> {
-  return new Map(decks.filter(({ id }) => id != null).map((deck) => [deck.id, deck]))
+function pathKeyOf(deck: Deck, index: DeckIndex): string {
+  return fullDeckPath(deck, index).join('\0')
 }

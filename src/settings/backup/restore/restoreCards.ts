@@ -1,11 +1,5 @@
-import {
-  type Card,
-  type Deck,
-  db,
-  type NewRecord,
-  type RevlogEntry,
-  UNSTUDIED,
-} from '../../../db/database'
+import { type Card, db, type NewRecord, type RevlogEntry, UNSTUDIED } from '../../../db/database'
+import { type DeckIndex, indexDecks } from '../../../db/decks/deckPaths'
 import {
   type BackupCardEntry,
   type BackupRevlogEntry,
@@ -35,8 +29,10 @@ export async function restoreCards(
   lastOwnCardId: number,
   report: ReportStep,
 ) {
-  const [cards, decks] = await Promise.all([db.cards.toArray(), db.decks.toArray()])
-  const decksByName = new Map(decks.map(({ id, name }) => [name, id]))
+  const [cards, decks] = await Promise.all([
+    db.cards.toArray(),
+    db.decks.toArray().then(indexDecks),
+  ])
   const matches = matchCards(entries, cards, decks, deckIds)
   const index = indexCards(cards, decks)
 
@@ -54,8 +50,8 @@ export async function restoreCards(
     const deckId = isOwn
       ? match.deckId
       : (deckIds.get(entry.deckId) ??
-        decksByName.get(deckName) ??
-        (await addDeck(deckName, decksByName)))
+        decks.byName.get(deckName)?.id ??
+        (await addDeck(deckName, decks)))
     const fields = {
       ...pickFields(entry, CARRIED_FIELDS),
       deckId,
@@ -121,10 +117,9 @@ export async function restoreReviews(
   return missing.length
 }
 
-function indexCards(cards: Card[], decks: Deck[]): CardIndex {
-  const deckNames = new Map(decks.map(({ id, name }) => [id, name]))
+function indexCards(cards: Card[], decks: DeckIndex): CardIndex {
   const index: CardIndex = { byOldId: new Map(), byGuid: new Map(), byDeckName: new Map() }
-  for (const card of cards) addToIndex(index, card, deckNames.get(card.deckId))
+  for (const card of cards) addToIndex(index, card, decks.byId.get(card.deckId)?.name)
   return index
 }
 
@@ -133,9 +128,10 @@ function addToIndex(index: CardIndex, { id, guid, front }: Card, deckName?: stri
   else index.byDeckName.set(cardKeyOf(deckName, front), id)
 }
 
-async function addDeck(name: string, decksByName: Map<string, number>): Promise<number> {
-  const id = await db.decks.add({ name, description: '', createdAt: Date.now(), source: 'import' })
-  decksByName.set(name, id)
+async function addDeck(name: string, { byName }: DeckIndex): Promise<number> {
+  const deck = { name, description: '', createdAt: Date.now(), source: 'import' as const }
+  const id = await db.decks.add({ ...deck })
+  byName.set(name, { ...deck, id })
   return id
 }
 
