@@ -56,7 +56,8 @@ export function inflectionNote({ lemma, kinds }: Inflection): GlossLine | undefi
   return { pos, senses: [`${lemma}的${names.join('和')}`], isNote: true }
 }
 
-function followsSuffixRule(form: string, lemma: string): boolean {
+/** Whether a form is made by a plain suffix rule, as "gaped" is of "gape". */
+export function followsSuffixRule(form: string, lemma: string): boolean {
   const stems = [lemma, lemma.replace(/e$/, '').replace(/y$/, 'i'), lemma + lemma.at(-1)]
   return ['s', 'es', 'ed', 'ing', 'er', 'est'].some((suffix) =>
     stems.some((stem) => form === stem + suffix),

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { reachableLemmas } from './inflections.ts'
+import { followsSuffixRule, reachableLemmas } from './inflections.ts'
 
 /** What the team wrote by hand about a word; it stands before the senses of the source. */
 export interface LexiconEntry {
@@ -95,5 +95,8 @@ function parseExample(line: string, headword: string, refuse: (reason: string) =
 function showsWord(sentence: string, words: string[], headword: string): boolean {
   if (/[ -]/.test(headword)) return sentence.includes(headword)
   const parts = words.flatMap((word) => [word, ...word.split(/['-]/)])
-  return parts.some((word) => word === headword || reachableLemmas(word).includes(headword))
+  return parts.some(
+    (word) =>
+      [word, ...reachableLemmas(word)].includes(headword) || followsSuffixRule(word, headword),
+  )
 }
