@@ -93,6 +93,31 @@ export interface BackupCardEntry extends Partial<Pick<Card, CardField>> {
   oldId: number
 }
 
+/**
+ * The fields that a backup leaves out, with the reason. One that is neither carried above nor named
+ * here does not compile, so that no new field goes missing unnoticed.
+ */
+export const NOT_CARRIED: {
+  card: Record<Exclude<keyof Card, keyof BackupCardEntry>, string>
+  book: Record<Exclude<keyof Book, keyof BackupBookEntry>, string>
+} = {
+  card: {
+    id: 'is written as `oldId`',
+    word: 'comes again with the card pack; without it the front tells the word',
+  },
+  book: {
+    id: 'begins the `entryName`',
+    data: 'is a file of its own under `books/`',
+    source: 'a daily article comes back as an ordinary book',
+    articleDateKey: 'belongs to `source`',
+    journalId: 'journals are left out',
+    journalVersion: 'journals are left out',
+    deletedAt: 'books in the trash are left out',
+    fileDropped: 'books in the trash are left out',
+    ttsPosition: 'listening starts again from the open page',
+  },
+}
+
 export const REVLOG_FIELDS = [
   'ease',
   'interval',

@@ -1,6 +1,6 @@
 import { bookFormatFromFileName } from '../../../db/books/bookFiles'
 import { type Book, db, isTrashed, type NewRecord, restoreBook } from '../../../db/database'
-import { type BackupBookEntry, type BackupContents, pickFields } from '../backupFormat'
+import { type BackupBookEntry, type BackupContents, BOOK_FIELDS, pickFields } from '../backupFormat'
 import type { ReportStep } from './restoreSteps'
 import type { UnpackedFiles } from './unpackFolders'
 
@@ -79,16 +79,15 @@ function titleOf({ title, filename }: BookInfo): string {
 function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
   const formatByName = bookFormatFromFileName(info.filename) ?? 'epub'
   return {
+    ...pickFields(info, BOOK_FIELDS),
     title: titleOf(info),
     author: info.author ?? '',
     coverUrl: info.coverUrl ?? '',
     coverThumbnail: info.coverThumbnail ?? '',
-    filename: info.filename,
     data,
     size: info.size && info.size > 0 ? info.size : data.size,
     addedAt: info.addedAt ?? Date.now(),
     // A PDF is stored as its recognised text.
     format: info.format ?? (formatByName === 'pdf' ? 'txt' : formatByName),
-    ...pickFields(info, ['encoding', 'txtFoldStyle', 'lastOpenedAt']),
   }
 }
