@@ -94,7 +94,7 @@ function ThemeGroup({ isCurrent }: { isCurrent: boolean }) {
 }
 
 function AreaGroups(data: SettingsHubData) {
-  const [version] = useLoaded(loadRunningVersion)
+  const { value: version } = useLoaded(loadRunningVersion, 'settings')
   const update = useUpdateInfo()
   const isNative = nativeBridge.isNative()
   const cap = data.capAuto ? '自动' : `${data.cardCap} 张`

@@ -17,15 +17,15 @@ export function StoredSettings<Stored>({
   skeletonRows,
   children,
 }: StoredSettingsProps<Stored>) {
-  const [stored, , failed] = useLoaded(load)
+  const { value: stored, failed } = useLoaded(load, 'settings')
   if (failed) return <StateMessage kind="error" title="加载失败" text="请返回后重试" />
   return (
     <SkeletonGate
       route
-      ready={stored !== null}
+      ready={stored !== undefined}
       skeleton={<SettingsPageSkeleton rows={skeletonRows} />}
     >
-      {stored !== null && children(stored)}
+      {stored !== undefined && children(stored)}
     </SkeletonGate>
   )
 }

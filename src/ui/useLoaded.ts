@@ -1,21 +1,44 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 
-/** State that starts as null and takes what `load` resolves with; `load` must keep its identity. */
-export function useLoaded<Value>(load: () => Promise<Value>) {
-  const [value, setValue] = useState<Value | null>(null)
+/**
+ * What `load` resolves with, undefined until then. Another `load` starts anew, so it must keep its
+ * identity between renders; its signal tells that the result is no longer wanted.
+ */
+export function useLoaded<Value>(
+  load: (signal: AbortSignal) => Promise<Value>,
+  /** Names the caller in the log. */
+  tag: string,
+  /** Whether the value of a former `load` stays until the next one is there. */
+  { keepValue = false } = {},
+) {
+  const [request, setRequest] = useState({ load })
+  const [value, setValue] = useState<Value>()
   const [failed, setFailed] = useState(false)
+  if (request.load !== load) {
+    setRequest({ load })
+    setFailed(false)
+    if (!keepValue) setValue(undefined)
+  }
+
   useEffect(() => {
-    let mounted = true
-    load().then(
-      (loaded) => mounted && setValue(loaded),
+    const overtaken = new AbortController()
+    const { signal } = overtaken
+    request.load(signal).then(
+      (loaded) => signal.aborted || setValue(loaded),
       (error) => {
-        console.error('[settings] Reading failed:', error)
-        if (mounted) setFailed(true)
+        console.error(`[${tag}] Loading failed:`, error)
+        if (!signal.aborted) setFailed(true)
       },
     )
-    return () => {
-      mounted = false
-    }
-  }, [load])
-  return [value, setValue, failed] as const
+    return () => overtaken.abort()
+  }, [request, tag])
+
+  /** Loads again; a value that is there stays meanwhile. */
+  const retry = useCallback(() => {
+    setFailed(false)
+    setRequest(({ load }) => ({ load }))
+  }, [])
+
+  /** `setValue` is for changes that the screen makes itself. */
+  return { value, failed, retry, setValue }
 }

@@ -23,14 +23,14 @@ import { UpdateCard } from './UpdateCard'
 export function AboutPage() {
   useBackTarget()
   const text = usePageText('about')
-  const [version] = useLoaded(loadRunningVersion)
+  const { value: version } = useLoaded(loadRunningVersion, 'settings')
   const update = useUpdateInfo()
   const getsUpdates = version?.channel !== 'dev'
   const { developerName, year, filingNumber, filingLookupUrl } = buildSettings.about
 
   return (
     <SettingsPage title={text('pageTitle', '关于')} back={ROUTES.settings}>
-      <SkeletonGate route silent ready={version !== null} skeleton={<SettingsPageSkeleton />}>
+      <SkeletonGate route silent ready={version !== undefined} skeleton={<SettingsPageSkeleton />}>
         <SettingsGroup label="版本">
           <SettingsRow
             icon="info"

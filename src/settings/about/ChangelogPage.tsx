@@ -29,7 +29,7 @@ export function ChangelogPage() {
   useHardwareBack(ROUTES.settingsAbout)
   const text = usePageText('changelog')
   const { entries, failed, syncing, sync } = useChangelog()
-  const { build = null, channel = null } = useLoaded(loadRunningBuild)[0] ?? {}
+  const { build = null, channel = null } = useLoaded(loadRunningBuild, 'changelog').value ?? {}
   const [toc, setToc] = useState({ open: false, activeIdx: 0 })
   const viewRef = useRef<HTMLElement>(null)
   const cards = useRef<(HTMLElement | null)[]>([])

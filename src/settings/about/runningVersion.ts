@@ -23,6 +23,6 @@ export async function loadRunningVersion(): Promise<RunningVersion> {
   }
 }
 
-export function formatVersionLine(version: RunningVersion | null): string {
+export function formatVersionLine(version: RunningVersion | undefined): string {
   return version?.label ? version.label + CHANNEL_SUFFIXES[version.channel] : '加载中…'
 }

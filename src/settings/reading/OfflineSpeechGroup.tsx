@@ -26,8 +26,8 @@ const TEST_SENTENCE =
 /** On-device speech, which only the phone app has. */
 export function OfflineSpeechGroup({ initial }: { initial: LocalTtsSettings }) {
   const [speech, setSpeech] = useState(initial)
-  const [installedModels] = useLoaded(refreshLocalTtsAvailability)
-  const [channel] = useLoaded(getBuildChannel)
+  const { value: installedModels } = useLoaded(refreshLocalTtsAvailability, 'settings')
+  const { value: channel } = useLoaded(getBuildChannel, 'settings')
   const change = (changed: Partial<LocalTtsSettings>) => {
     setSpeech({ ...speech, ...changed })
     updateLocalTtsSettings(changed).catch((error) => console.error('[settings]', error))

@@ -16,7 +16,7 @@ import {
 } from './lookupPanelConfig'
 
 export function LookupPanelSettingsPage() {
-  const [config, setConfig] = useLoaded(loadConfigOrDefault)
+  const { value: config, setValue: setConfig } = useLoaded(loadConfigOrDefault, 'settings')
   const [resetArmed, setResetArmed] = useState(false)
   useHardwareBack(ROUTES.settingsReading)
 
@@ -27,7 +27,7 @@ export function LookupPanelSettingsPage() {
 
   return (
     <SettingsPage title="面板内容" back={ROUTES.settingsReading}>
-      <SkeletonGate route ready={config !== null} skeleton={<SettingsPageSkeleton rows={4} />}>
+      <SkeletonGate route ready={config !== undefined} skeleton={<SettingsPageSkeleton rows={4} />}>
         {config && (
           <>
             <LookupPanelContentRows config={config} onChange={change} />

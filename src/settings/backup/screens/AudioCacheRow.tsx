@@ -10,16 +10,15 @@ const loadCache = () => import('../../../reader/listen/speech/sentenceAudioCache
 
 /** The size of the audio that read-aloud has cached, and the way to clear it. */
 export function AudioCacheRow({ onNotice }: { onNotice: (text: string) => void }) {
-  const [stats, setStats] = useLoaded(readStats)
-  useEffect(() => onBackupRestored(() => void readStats().then(setStats)), [setStats])
+  const { value: stats, retry: refresh } = useLoaded(readStats, 'settings')
+  useEffect(() => onBackupRestored(refresh), [refresh])
   const [isAsking, setAsking] = useState(false)
 
   async function clear(): Promise<void> {
     setAsking(false)
     try {
-      const cache = await loadCache()
-      const deleted = await cache.clearSentenceAudioCache()
-      setStats(await cache.getSentenceCacheStats())
+      const deleted = await (await loadCache()).clearSentenceAudioCache()
+      refresh()
       onNotice(deleted > 0 ? `已清理 ${deleted} 段听书音频` : '听书缓存已是空的')
     } catch {
       onNotice('清理失败，请稍后重试')
