@@ -22,7 +22,6 @@ export const RECENT_WINDOW_MS = 30 * DAY_MS
 const cache = createKeyedPrefetchCache({
   name: 'cardHistories',
   keyOf: (watermark: string) => watermark,
-  stampOf: async () => null,
   load: () => readCardHistories(Date.now()),
   ttlMs: Number.POSITIVE_INFINITY,
   maxSlots: 1,

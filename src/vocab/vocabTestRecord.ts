@@ -1,5 +1,5 @@
 import { db, getSetting, setSetting } from '../db/database'
-import { onBackupRestored } from '../db/restoreEvent'
+import { createDatabaseCache } from '../db/databaseCache'
 import { parseJson, parseJsonRecord } from '../utils/json'
 
 /** What is known from the vocabulary test that was taken last. */
@@ -42,21 +42,19 @@ export async function readVocabTestLatest(): Promise<VocabTestRecord | null> {
   return record && Number.isFinite(record.estimateSize) && record.estimateSize > 0 ? record : null
 }
 
-let estimate: number | null | undefined
-onBackupRestored(() => {
-  estimate = undefined
-})
+const cache = createDatabaseCache<{ estimate?: number | null }>(() => ({}))
 
 /** The size of the user's vocabulary by the latest test; null before the first one. */
 export async function loadVocabEstimate(): Promise<number | null> {
+  const { contents } = cache
   const record = await readVocabTestLatest()
-  estimate = record?.estimateSize ?? null
-  return estimate
+  contents.estimate = record?.estimateSize ?? null
+  return contents.estimate
 }
 
 /** The estimate as it was last read, for the first frame; undefined while nobody has asked. */
 export function peekVocabEstimate(): number | null | undefined {
-  return estimate
+  return cache.contents.estimate
 }
 
 /** Makes a test the latest one and returns the record that it replaces. */
@@ -71,6 +69,8 @@ export async function storeVocabTest(record: VocabTestRecord): Promise<VocabTest
     await setSetting(HISTORY_KEY, JSON.stringify(history.slice(-HISTORY_LENGTH)))
     return replaced
   })
-  estimate = estimateSize
+  // A read that began before the test must not bring the former estimate back.
+  cache.clear()
+  cache.contents.estimate = estimateSize
   return previous
 }

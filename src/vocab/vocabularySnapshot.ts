@@ -1,7 +1,7 @@
 /** What the user knows, for every screen. Light: the lemmatiser is loaded by the first build. */
 
 import { db, getSetting } from '../db/database'
-import { onBackupRestored } from '../db/restoreEvent'
+import { createDatabaseCache } from '../db/databaseCache'
 import { createSerialQueue, singleFlight } from '../utils/async'
 import { parseJsonRecord } from '../utils/json'
 import type { CocaFrequencyTable } from './cocaFrequency'
@@ -11,10 +11,9 @@ import { VOCAB_TEST_KEY } from './vocabTestRecord'
 export type { VocabularySnapshot, WordStatus } from './known/wordStatus'
 
 /** A null key marks a snapshot that is known to be behind. */
-let cached: { key: string | null; snapshot: VocabularySnapshot } | undefined
-onBackupRestored(() => {
-  cached = undefined
-})
+const cache = createDatabaseCache<{
+  latest?: { key: string | null; snapshot: VocabularySnapshot }
+}>(() => ({}))
 
 /** In order, so that neither the cache nor the change log ever steps back to an older state. */
 const queueBuild = createSerialQueue()
@@ -23,9 +22,11 @@ const rebuild = singleFlight(
   (key: string, baselineRank: number, table: CocaFrequencyTable) =>
     outsideLiveQuery(() =>
       queueBuild(async () => {
+        const { contents } = cache
         const { buildVocabularySnapshot } = await import('./known/buildSnapshot')
-        cached = { key, snapshot: await buildVocabularySnapshot(baselineRank, table) }
-        return cached.snapshot
+        const snapshot = await buildVocabularySnapshot(baselineRank, table)
+        contents.latest = { key, snapshot }
+        return snapshot
       }),
     ),
   (key) => key,
@@ -37,7 +38,8 @@ export async function getCachedVocabularySnapshot(
   table: CocaFrequencyTable,
 ): Promise<VocabularySnapshot> {
   const key = await getVocabularyStamp(baselineRank)
-  return cached?.key === key ? cached.snapshot : rebuild(key, baselineRank, table)
+  const { latest } = cache.contents
+  return latest?.key === key ? latest.snapshot : rebuild(key, baselineRank, table)
 }
 
 export async function getCachedKnownWords(
@@ -49,8 +51,9 @@ export async function getCachedKnownWords(
 
 /** From the snapshot that was built last, whatever its age; never builds one. */
 export function peekCachedKnownWords(): { baselineRank: number; knownWords: Set<string> } | null {
-  if (!cached) return null
-  const { baselineRank, knownWords } = cached.snapshot
+  const { latest } = cache.contents
+  if (!latest) return null
+  const { baselineRank, knownWords } = latest.snapshot
   return { baselineRank, knownWords: new Set(knownWords) }
 }
 
@@ -62,12 +65,14 @@ export async function getVocabularyStamp(baselineRank: number): Promise<string> 
 
 /** For evidence whose effect the user expects to see at once, before any cooldown has passed. */
 export function expireVocabularySnapshot(): void {
-  if (cached) cached.key = null
+  const { latest } = cache.contents
+  if (latest) latest.key = null
 }
 
 /** Whether a snapshot has expired or been replaced; needs no read. */
 export function isSnapshotOutdated(snapshot: object): boolean {
-  return cached?.snapshot !== snapshot || cached.key === null
+  const { latest } = cache.contents
+  return latest?.snapshot !== snapshot || latest.key === null
 }
 
 function collectVocabularyCounts(): Promise<(number | string)[]> {

@@ -1,5 +1,4 @@
 import { dateKey } from '../../utils/time/days'
-import { onBackupRestored } from '../restoreEvent'
 import { db } from '../schema'
 
 /** A stretch of reading within one hour. */
@@ -15,9 +14,6 @@ export interface ReadingTimeEntry extends HourSlice {
 }
 
 let readingDataVersion = 0
-onBackupRestored(() => {
-  readingDataVersion++
-})
 
 /** Grows with every stored reading time, so that statistics know when they are out of date. */
 export function getReadingDataVersion(): number {

@@ -1,5 +1,5 @@
 import { addDays, dateKey, startOfDay } from '../../utils/time/days'
-import { onBackupRestored } from '../restoreEvent'
+import { createDatabaseCache } from '../databaseCache'
 import { type Card, CardType, db, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
 import {
   type DailySnapshot,
@@ -58,20 +58,20 @@ export function computeDayRetention(
   return { reviews, retention: reviews ? kept / reviews : 0 }
 }
 
-let periodCache: { day: string; periods: Record<Period, DayRetention> } | undefined
-onBackupRestored(() => {
-  periodCache = undefined
-})
+const cache = createDatabaseCache<{
+  latest?: { day: string; periods: Record<Period, DayRetention> }
+}>(() => ({}))
 
 /** Retention of today and of periods that end yesterday; those are worked out once a day. */
 export async function getRetentionStats(): Promise<RetentionStats> {
   const now = Date.now()
   const day = dateKey(now)
   const today = await computeTodaysRetention(now)
-  if (periodCache?.day !== day) {
+  const { contents } = cache
+  if (contents.latest?.day !== day) {
     const snapshots = await readAllDailySnapshots()
     const period = (name: Period) => aggregate(snapshots, PERIOD_DAYS[name], now)
-    periodCache = {
+    contents.latest = {
       day,
       periods: {
         yesterday: period('yesterday'),
@@ -82,7 +82,7 @@ export async function getRetentionStats(): Promise<RetentionStats> {
       },
     }
   }
-  return { today, ...periodCache.periods }
+  return { today, ...contents.latest.periods }
 }
 
 export function computeDistribution(

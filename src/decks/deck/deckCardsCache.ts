@@ -1,5 +1,5 @@
 import { type Card, type CardPage, getCardsByDeckPaginated } from '../../db/database'
-import { onBackupRestored } from '../../db/restoreEvent'
+import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 
 export interface DeckCardsPageEntry extends CardPage {
   timestamp: number
@@ -9,40 +9,30 @@ export const DECK_CARDS_PAGE_SIZE = 100
 const DECK_CARDS_TTL_MS = 60_000
 const DECK_CARDS_MAX_DECKS = 3
 
-/** The first page of recently opened decks, oldest first, so that a deck page paints at once. */
-const deckCardsCache = new Map<number, DeckCardsPageEntry>()
-onBackupRestored(() => {
-  deckCardsCache.clear()
+/** The first page of recently opened decks, so that a deck page paints at once. */
+const deckCardsCache = createKeyedPrefetchCache<number, DeckCardsPageEntry>({
+  name: 'deckCards',
+  keyOf: String,
+  load: async (deckId) => ({
+    ...(await getCardsByDeckPaginated(deckId, null, DECK_CARDS_PAGE_SIZE)),
+    timestamp: Date.now(),
+  }),
+  ttlMs: DECK_CARDS_TTL_MS,
+  maxSlots: DECK_CARDS_MAX_DECKS,
 })
 
 export async function prefetchDeckCards(deckId: number): Promise<Card[]> {
-  const cached = peekDeckCards(deckId)
-  if (cached) return cached.cards
-  const page = await getCardsByDeckPaginated(deckId, null, DECK_CARDS_PAGE_SIZE)
-  putDeckCards(deckId, page)
-  return page.cards
+  return (await deckCardsCache.getFresh(deckId)).cards
 }
 
 export function peekDeckCards(deckId: number): DeckCardsPageEntry | null {
-  pruneDeckCards()
-  return deckCardsCache.get(deckId) ?? null
+  const page = deckCardsCache.peek(deckId)
+  return page && Date.now() - page.timestamp < DECK_CARDS_TTL_MS ? page : null
 }
 
 export function putDeckCards(deckId: number, page: CardPage): void {
-  deckCardsCache.delete(deckId)
-  deckCardsCache.set(deckId, { ...page, timestamp: Date.now() })
-  pruneDeckCards()
+  deckCardsCache.put(deckId, { ...page, timestamp: Date.now() })
 }
 
 /** Forgets one deck's page, or all of them. */
-export function invalidateDeckCards(deckId?: number): void {
-  if (deckId === undefined) deckCardsCache.clear()
-  else deckCardsCache.delete(deckId)
-}
-
-function pruneDeckCards(): void {
-  for (const [deckId, { timestamp }] of deckCardsCache) {
-    const isStale = Date.now() - timestamp >= DECK_CARDS_TTL_MS
-    if (isStale || deckCardsCache.size > DECK_CARDS_MAX_DECKS) deckCardsCache.delete(deckId)
-  }
-}
+export const invalidateDeckCards = deckCardsCache.invalidate

@@ -1,3 +1,5 @@
+import { createDatabaseCache } from '../../db/databaseCache'
+
 const COVER_SAMPLE_SIZE = 24
 
 /** Pixels that are nearly transparent, black, white or grey say nothing about the hue. */
@@ -10,11 +12,12 @@ const COVER_SAMPLE_MIN_PIXELS = 8
 
 const DEGREE = Math.PI / 180
 
-const sampledHues = new Map<string, number | null>()
+const cache = createDatabaseCache(() => new Map<string, number | null>())
 
 /** The dominant hue of a picture, or null when it has none or can't be read. Sampled once a key. */
 export async function sampleCoverHue(url: string, key = url): Promise<number | null> {
   if (!url) return null
+  const sampledHues = cache.contents
   let hue = sampledHues.get(key)
   if (hue === undefined) {
     hue = await readPixels(url).then(dominantHue, () => null)

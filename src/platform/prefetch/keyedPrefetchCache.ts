@@ -1,3 +1,6 @@
+import { createDatabaseCache } from '../../db/databaseCache'
+import { announceBackupRestored } from '../../db/restoreEvent'
+
 const PREFETCH_TTL_MS = 300_000
 const PREFETCH_MAX_SLOTS = 4
 
@@ -5,12 +8,14 @@ interface Source<Argument, Data> {
   /** Names the cache in the log. */
   name: string
   keyOf: (argument: Argument) => string
-  /** Differs as soon as what the data is made of has changed. */
-  stampOf: (argument: Argument) => Promise<unknown>
+  /** Differs as soon as what the data is made of has changed; without it only age counts. */
+  stampOf?: (argument: Argument) => Promise<unknown>
   load: (argument: Argument) => Promise<Data>
   ttlMs?: number
   maxSlots?: number
 }
+
+type Entries<Data> = Map<string, { data: Data; stamp: unknown; at: number }>
 
 export interface KeyedPrefetchCache<Argument, Data> {
   keyOf: (argument: Argument) => string
@@ -19,42 +24,44 @@ export interface KeyedPrefetchCache<Argument, Data> {
   getFresh: (argument: Argument) => Promise<Data>
   /** Loads ahead of use; never fails. */
   prefetch: (argument: Argument) => Promise<void>
+  /** Keeps data that was read elsewhere; a load that still runs for it is dropped. */
+  put: (argument: Argument, data: Data) => void
   /** Forgets one entry, or all of them. */
   invalidate: (argument?: Argument) => void
 }
 
-const allCaches = new Set<{ invalidate: () => void }>()
-
-/** For when everything may have changed, as after a restored backup. */
-export function invalidateAllPrefetchCaches(): void {
-  for (const cache of allCaches) cache.invalidate()
-}
+/** Whatever else is kept of the database goes with them, as after a restored backup. */
+export const invalidateAllPrefetchCaches = announceBackupRestored
 
 /** Keeps the results of slow queries, so that a screen has something to show at once. */
 export function createKeyedPrefetchCache<Argument, Data>({
   name,
   keyOf,
-  stampOf,
+  stampOf = async () => undefined,
   load,
   ttlMs = PREFETCH_TTL_MS,
   maxSlots = PREFETCH_MAX_SLOTS,
 }: Source<Argument, Data>): KeyedPrefetchCache<Argument, Data> {
-  /** In the order of storing, the oldest first. */
-  const entries = new Map<string, { data: Data; stamp: unknown; at: number }>()
-  const loads = new Map<string, Promise<Data>>()
+  const cache = createDatabaseCache(() => ({
+    /** In the order of storing, the oldest first. */
+    entries: new Map() as Entries<Data>,
+    loads: new Map<string, Promise<Data>>(),
+  }))
 
   async function getFresh(argument: Argument): Promise<Data> {
     const key = keyOf(argument)
     const stamp = await stampOf(argument)
+    const { entries, loads } = cache.contents
     const entry = entries.get(key)
     if (entry && entry.stamp === stamp && Date.now() - entry.at < ttlMs) return entry.data
     return loads.get(key) ?? startLoad(argument, key, stamp)
   }
 
   function startLoad(argument: Argument, key: string, stamp: unknown): Promise<Data> {
+    const { entries, loads } = cache.contents
     const loading = load(argument)
       .then((data) => {
-        if (loads.get(key) === loading) keep(key, data, stamp)
+        if (loads.get(key) === loading) keep(entries, key, data, stamp)
         return data
       })
       .finally(() => {
@@ -64,16 +71,16 @@ export function createKeyedPrefetchCache<Argument, Data>({
     return loading
   }
 
-  function keep(key: string, data: Data, stamp: unknown): void {
+  function keep(entries: Entries<Data>, key: string, data: Data, stamp?: unknown): void {
     entries.delete(key)
     entries.set(key, { data, stamp, at: Date.now() })
     if (entries.size > maxSlots) entries.delete(entries.keys().next().value!)
   }
 
-  const cache: KeyedPrefetchCache<Argument, Data> = {
+  return {
     keyOf,
     getFresh,
-    peek: (argument) => entries.get(keyOf(argument))?.data ?? null,
+    peek: (argument) => cache.contents.entries.get(keyOf(argument))?.data ?? null,
     async prefetch(argument) {
       try {
         await getFresh(argument)
@@ -81,13 +88,15 @@ export function createKeyedPrefetchCache<Argument, Data>({
         console.warn(`[${name}] 预热失败（忽略，页面会自行查询）`, error)
       }
     },
+    put(argument, data) {
+      const key = keyOf(argument)
+      const { entries, loads } = cache.contents
+      loads.delete(key)
+      keep(entries, key, data)
+    },
     invalidate(argument) {
-      for (const kept of [entries, loads]) {
-        if (argument === undefined) kept.clear()
-        else kept.delete(keyOf(argument))
-      }
+      if (argument === undefined) return cache.clear()
+      for (const kept of Object.values(cache.contents)) kept.delete(keyOf(argument))
     },
   }
-  allCaches.add(cache)
-  return cache
 }

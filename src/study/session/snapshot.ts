@@ -1,5 +1,5 @@
 import { buildScopeIndex, db, getDecks, isCardDue } from '../../db/database'
-import { onBackupRestored } from '../../db/restoreEvent'
+import { createDatabaseCache } from '../../db/databaseCache'
 import { type Card, CardType } from '../../db/schema'
 import { dateKey } from '../../utils/time/days'
 import { isLearningCard } from '../queueOrder'
@@ -18,14 +18,11 @@ interface StudySessionSnapshot {
 }
 
 /** Lives as long as the page; the next start of the same scope on the same day takes it. */
-let studySessionSnapshot: StudySessionSnapshot | null = null
-onBackupRestored(() => {
-  studySessionSnapshot = null
-})
+const cache = createDatabaseCache<{ left?: StudySessionSnapshot }>(() => ({}))
 
 export function storeSnapshot(session: StudySession, scopeKey: string): void {
   const { orderedBookIds, newCardBookId, newCardCursor, newCardIndex } = session.feed
-  studySessionSnapshot = {
+  cache.contents.left = {
     scopeKey,
     dateKey: dateKey(Date.now()),
     queueIds: session.queue.map(({ id }) => id),
@@ -42,9 +39,9 @@ export async function takeSnapshot(
   scopeKey: string,
 ): Promise<Pick<StudySession, 'queue' | 'newCardPool' | 'feed' | 'targets'> | null> {
   const now = Date.now()
-  const snapshot = studySessionSnapshot
+  const snapshot = cache.contents.left
   if (snapshot?.scopeKey !== scopeKey || snapshot.dateKey !== dateKey(now)) return null
-  studySessionSnapshot = null
+  cache.clear()
 
   const [queued, pooled] = await Promise.all(
     [snapshot.queueIds, snapshot.newCardPoolIds].map(readCards),

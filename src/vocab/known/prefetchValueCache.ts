@@ -1,4 +1,4 @@
-import { onBackupRestored } from '../../db/restoreEvent'
+import { createDatabaseCache } from '../../db/databaseCache'
 import { singleFlight } from '../../utils/async'
 import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 
@@ -41,41 +41,42 @@ export function createPrefetchValueCache<Value>({
   compute,
   isOutdated,
 }: Source<Value>): PrefetchValueCache<Value> {
-  let last: Result<Value> | undefined
-  onBackupRestored(() => {
-    last = undefined
-  })
-  const sharedWork = singleFlight(work, (_, testKey) => testKey)
+  const cache = createDatabaseCache(() => ({
+    last: undefined as Result<Value> | undefined,
+    sharedWork: singleFlight(work, (_, testKey) => testKey),
+  }))
 
-  const isYoungerThan = (age: number) => last !== undefined && Date.now() - last.computedAt < age
-
-  const isCoolingDown = () =>
-    isYoungerThan(cooldownMs) && !(last?.snapshotRef && isOutdated?.(last.snapshotRef))
+  const isCoolingDown = ({ computedAt, snapshotRef }: Result<Value>) =>
+    Date.now() - computedAt < cooldownMs && !(snapshotRef && isOutdated?.(snapshotRef))
 
   async function getFresh(): Promise<Value> {
     const test = await readVocabTestLatest()
     const testKey = vocabTestKey(test)
-    if (last?.testKey === testKey && (!test || isCoolingDown())) return last.value
+    const { last, sharedWork } = cache.contents
+    if (last?.testKey === testKey && (!test || isCoolingDown(last))) return last.value
     return sharedWork(test, testKey)
   }
 
   async function work(test: VocabTestRecord | null, testKey: string): Promise<Value> {
+    const { contents } = cache
     const { value, snapshotRef } = test
       ? await compute(test)
       : { value: empty, snapshotRef: undefined }
     // The value object from before spares the screens a render.
-    if (last?.testKey !== testKey || last.snapshotRef !== snapshotRef) {
-      last = { value, testKey, snapshotRef, computedAt: Date.now() }
+    if (contents.last?.testKey !== testKey || contents.last.snapshotRef !== snapshotRef) {
+      contents.last = { value, testKey, snapshotRef, computedAt: Date.now() }
     }
-    return last.value
+    return contents.last.value
   }
 
   return {
     getFresh,
-    peek: () => last?.value ?? null,
+    peek: () => cache.contents.last?.value ?? null,
     async prefetch() {
       try {
-        if (isYoungerThan(prefetchSkipTtlMs) || !(await readVocabTestLatest())) return
+        const { last } = cache.contents
+        if (last && Date.now() - last.computedAt < prefetchSkipTtlMs) return
+        if (!(await readVocabTestLatest())) return
         await getFresh()
       } catch (error) {
         console.warn(`[${name}] 预热失败（忽略，入口卡会自行查询）`, error)

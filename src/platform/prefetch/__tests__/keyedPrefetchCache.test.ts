@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { announceBackupRestored } from '../../../db/restoreEvent'
 import { createKeyedPrefetchCache, invalidateAllPrefetchCaches } from '../keyedPrefetchCache'
 
 const load = vi.fn<(key: string) => Promise<string>>()
@@ -34,11 +35,15 @@ test('a value is loaded once until it is old or its data has changed', async () 
   expect(['a', 'b', 'c'].map(cache.peek)).toEqual([null, 'b2', 'c2'])
 })
 
-test('a value that is forgotten while it loads is not kept', async () => {
+test.each([
+  ['its value is forgotten', () => cache.invalidate('a'), null],
+  ['a backup is restored', announceBackupRestored, null],
+  ['a newer value is put', () => cache.put('a', 'newer'), 'newer'],
+])('a load during which %s keeps nothing', async (_, change, kept) => {
   const loading = cache.getFresh('a')
   await waitFor(() => expect(load).toHaveBeenCalled())
-  cache.invalidate('a')
-  expect([await loading, cache.peek('a')]).toEqual(['a1', null])
+  change()
+  expect([await loading, cache.peek('a')]).toEqual(['a1', kept])
 })
 
 test('a failure reaches the screen that asks, not the one that looks ahead', async () => {

@@ -7,7 +7,7 @@ import {
   sumMediaBytesByPrefix,
   touchMediaAccess,
 } from '../../../db/database'
-import { onBackupRestored } from '../../../db/restoreEvent'
+import { createDatabaseCache } from '../../../db/databaseCache'
 import { singleFlight } from '../../../utils/async'
 import { fnv1a } from '../../../utils/coverHue'
 import { type CloudVoice, isSignInRefusal, synthesizeCloudSentence } from './cloudSpeech'
@@ -19,10 +19,7 @@ const SENTENCE_CACHE_TRIM_RATIO = 0.8
 const CACHE_TOTAL_WRITE_INTERVAL_MS = 30_000
 
 /** The size of all cached sentences: an estimate that spares a recount for each new one. */
-let total: { bytes: number; writtenAt: number } | undefined
-onBackupRestored(() => {
-  total = undefined
-})
+const cache = createDatabaseCache<{ total?: { bytes: number; writtenAt: number } }>(() => ({}))
 
 /**
  * The URL of a sentence's audio, fetched and stored first when it is new. Null when it cannot be
@@ -118,16 +115,17 @@ const trimSentenceAudioCache = singleFlight(async () => {
 
 /** Counts anew when nothing usable is stored, as after a restored backup. */
 async function loadCacheTotal() {
-  if (total) return total
+  const { contents } = cache
+  if (contents.total) return contents.total
   const stored = Number.parseFloat((await getSetting(TOTAL_KEY).catch(() => null)) ?? '')
   const isUsable = Number.isFinite(stored) && stored >= 0
   const bytes = isUsable ? stored : await sumMediaBytesByPrefix(FILE_PREFIX)
-  total ??= { bytes, writtenAt: 0 }
-  return total
+  contents.total ??= { bytes, writtenAt: 0 }
+  return contents.total
 }
 
 async function persistCacheTotal(bytes: number): Promise<void> {
-  total = { bytes, writtenAt: Date.now() }
+  cache.contents.total = { bytes, writtenAt: Date.now() }
   await setSetting(TOTAL_KEY, String(bytes)).catch((error) =>
     console.warn('[TTS] cache size not stored:', error),
   )

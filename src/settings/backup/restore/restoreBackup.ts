@@ -8,7 +8,6 @@ import {
 import { announceBackupRestored } from '../../../db/restoreEvent'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
-import { invalidateAllPrefetchCaches } from '../../../platform/prefetch/keyedPrefetchCache'
 import { errorMessage } from '../../../utils/errorMessage'
 import {
   readCachedJson,
@@ -75,7 +74,6 @@ async function refreshDerivedData(formerBookIds: number[]): Promise<void> {
   for (const id of formerBookIds) dropBookCaches(id)
   // Kept in local storage, so it must go also when the bookstore's code is not loaded to listen.
   dropCoverageCache()
-  invalidateAllPrefetchCaches()
   announceBackupRestored()
 }
 
