@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { sleep } from '../../utils/async'
 import { useLoaded } from '../useLoaded'
 
 interface Props {
@@ -41,18 +42,19 @@ test.each([
   render({ keepValue, load: async () => 'first' })
   await shown().toHaveTextContent('first')
 
-  const slow = Promise.withResolvers<string>()
-  const last = Promise.withResolvers<string>()
-  const loadSlowly = vi.fn((_: AbortSignal) => slow.promise)
-  render({ keepValue, load: loadSlowly })
-  await expect.poll(() => loadSlowly.mock.calls.length).toBe(1)
-  await shown().toHaveTextContent(meanwhile)
-  render({ keepValue, load: () => last.promise })
-  await expect.poll(() => loadSlowly.mock.calls[0]![0].aborted).toBe(true)
-  slow.resolve('late')
-  await slow.promise
-  await shown().toHaveTextContent(meanwhile)
-  last.resolve('last')
+  const running: { signal: AbortSignal; finish: (value: string) => void }[] = []
+  for (const count of [1, 2]) {
+    const load = (signal: AbortSignal) =>
+      new Promise<string>((finish) => running.push({ signal, finish }))
+    render({ keepValue, load })
+    await expect.poll(() => running.length).toBe(count)
+    await shown().toHaveTextContent(meanwhile)
+  }
+  expect(running.map(({ signal }) => signal.aborted)).toEqual([true, false])
+  running[1]!.finish('last')
+  await shown().toHaveTextContent('last')
+  running[0]!.finish('late')
+  await sleep(50)
   await shown().toHaveTextContent('last')
 })
 
