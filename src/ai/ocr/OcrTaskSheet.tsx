@@ -15,7 +15,7 @@ interface HostActions {
 const STATUSES_BESIDE_NAME: OcrTaskStatus[] = ['preparing', 'confirming', 'queued', 'recognizing']
 
 export function OcrTaskSheet({ state, ...host }: HostActions & { state: OcrImportState }) {
-  const { tasks, panelOpen, pendingConfirm } = state
+  const { tasks, panelOpen } = state
   return (
     <Sheet
       open={panelOpen}
@@ -23,7 +23,6 @@ export function OcrTaskSheet({ state, ...host }: HostActions & { state: OcrImpor
       header={<h2 className="sheet-title">后台导入</h2>}
       className="ocr-sheet"
       dragToClose
-      closeOnBack={!pendingConfirm}
       onClose={host.onClose}
     >
       <ul>

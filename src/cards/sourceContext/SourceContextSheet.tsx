@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { ContextSnapshot } from '../../db/database'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { classNames } from '../../utils/classNames'
@@ -27,7 +26,6 @@ interface SourceContextSheetProps {
 /** The paragraphs of the book around a saved sentence. */
 export function SourceContextSheet(props: SourceContextSheetProps) {
   const { open, bookTitle, loading, unavailable, snapshot, onClose, onOpenInReader } = props
-  useCloseOnOverlayEvent(open, onClose)
   if (!open) return null
   return (
     <DialogPanel label="原文上下文" className="source-context" onClose={onClose}>

@@ -6,7 +6,6 @@ import { CardRenderer } from '../../cards/face/CardRenderer'
 import { isSummary } from '../../cards/face/StudyFace'
 import { soundNamesIn } from '../../cards/media/mediaNames'
 import { type Card, cardWordOf, fetchCardDetail } from '../../db/database'
-import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { buildReviewHistoryView } from '../../reviews/reviewHistory'
 import { IconButton } from '../../ui/controls/Button'
@@ -28,8 +27,6 @@ interface CardDetailSheetProps {
   /** Opened for editing, the sheet closes when the editor is left. */
   initialStage?: Stage
   hideEdit?: boolean
-  /** A dialog of the host lies above the sheet and takes the back button. */
-  suspendBack?: boolean
   onClose: () => void
   /** Offers deletion; the host asks and deletes. */
   onDelete?: (cardId: number) => void
@@ -47,7 +44,6 @@ export function CardDetailSheet({
   card,
   initialStage = 'view',
   hideEdit = false,
-  suspendBack = false,
   onClose,
   onDelete,
   onSaved,
@@ -63,7 +59,6 @@ export function CardDetailSheet({
   const { shown, stage, visit } = state
   const isEditing = stage === 'edit'
   const editor = useRef<CardEditorHandle>(null)
-  useCloseOnBack(card !== null && !isEditing && !suspendBack, onClose)
 
   function leaveEditor(saved?: Card) {
     if (saved) onSaved?.(saved)
@@ -77,7 +72,6 @@ export function CardDetailSheet({
     <Sheet
       open={card !== null}
       onClose={() => (isEditing ? editor.current?.requestLeave() : onClose())}
-      closeOnBack={false}
       title={isEditing ? '编辑卡片' : '卡片'}
       header={false}
       dragToClose={!isEditing}
@@ -88,7 +82,6 @@ export function CardDetailSheet({
           key={key}
           ref={editor}
           card={shown}
-          leaving={card === null}
           onExit={() => leaveEditor()}
           onSaved={leaveEditor}
         />

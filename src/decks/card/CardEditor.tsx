@@ -1,6 +1,5 @@
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react'
 import { type Card, cardWordOf, db, updateCard } from '../../db/database'
-import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
@@ -28,8 +27,6 @@ export interface CardEditorHandle {
 
 interface CardEditorProps {
   card: Card
-  /** The editor is still drawn while its sheet slides away, but takes no back press. */
-  leaving: boolean
   onExit: () => void
   onSaved: (card: Card) => void
   ref?: Ref<CardEditorHandle>
@@ -40,10 +37,9 @@ type Draft =
   | { phase: 'editing' | 'saving'; state: CardEditState; cleanKey: string }
 
 /** Changes the senses, links and note of a card that the app made. */
-export function CardEditor({ card, leaving, onExit, onSaved, ref }: CardEditorProps) {
+export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
   const [draft, setDraft] = useDraft(card)
   const [layer, setLayer] = useState<'picker' | 'discard' | null>(null)
-  const [linkPanelOpen, setLinkPanelOpen] = useState(false)
   const peek = usePeekedWord()
   const { meta } = useLinkTypes()
   const toast = useToast()
@@ -61,9 +57,6 @@ export function CardEditor({ card, leaving, onExit, onSaved, ref }: CardEditorPr
     else onExit()
   }
   useImperativeHandle(ref, () => ({ requestLeave }))
-  useCloseOnBack(!leaving && !linkPanelOpen && !peek.isOpen, () =>
-    layer ? setLayer(null) : requestLeave(),
-  )
 
   async function save(state: CardEditState) {
     if (state.defs.length === 0) return notify('至少保留一条释义')
@@ -111,7 +104,6 @@ export function CardEditor({ card, leaving, onExit, onSaved, ref }: CardEditorPr
               onChange={change}
               onOpenWord={peek.show}
               onToast={notify}
-              onSubPanelOpenChange={setLinkPanelOpen}
             />
           </div>
         )}

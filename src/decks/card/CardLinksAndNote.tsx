@@ -11,8 +11,7 @@ import { useLinkTypes } from '../../words/links/useLinkTypes'
 import type { WordLinkPanelProps } from '../../words/links/WordLinkPanel'
 import type { CardEditState } from './cardEditState'
 
-interface CardLinksAndNoteProps
-  extends Pick<WordLinkPanelProps, 'onOpenWord' | 'onToast' | 'onSubPanelOpenChange'> {
+interface CardLinksAndNoteProps extends Pick<WordLinkPanelProps, 'onOpenWord' | 'onToast'> {
   word: string
   state: CardEditState
   onChange: (changes: Partial<CardEditState>) => void

@@ -15,16 +15,10 @@ interface SensePickerProps {
   onClose: () => void
 }
 
-/** Picks a card's senses again from the dictionary. The editor closes it on the back button. */
+/** Picks a card's senses again from the dictionary. */
 export function SensePickerSheet({ open, ...picker }: SensePickerProps & { open: boolean }) {
   return (
-    <Sheet
-      open={open}
-      onClose={picker.onClose}
-      closeOnBack={false}
-      title="重新选择释义"
-      className="card-sense-picker"
-    >
+    <Sheet open={open} onClose={picker.onClose} title="重新选择释义" className="card-sense-picker">
       <SensePicker {...picker} />
     </Sheet>
   )

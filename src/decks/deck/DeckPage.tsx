@@ -3,7 +3,6 @@ import { useLocation, useParams } from 'react-router-dom'
 import { type Card, db, getCardIdsOfDeck } from '../../db/database'
 import { isSafeKnownPath } from '../../platform/navigation/backTargets'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
 import { navigateTo, type RouteState } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
@@ -56,11 +55,10 @@ function DeckCards({ deckId }: { deckId: number }) {
   })
 
   const goBack = () => navigateTo(from, { replace: true, state })
-  const onBackPress = () => {
-    if (!closeTopOverlay()) goBack()
+  useHardwareBack(from, () => {
+    goBack()
     return true
-  }
-  useHardwareBack(from, onBackPress, openCard === null || deletion.isAsking)
+  })
 
   const renderViewRow = (card: Card) => (
     <CardListRow
@@ -171,7 +169,6 @@ function DeckCards({ deckId }: { deckId: number }) {
       )}
       <CardDetailSheet
         card={openCard}
-        suspendBack={deletion.isAsking}
         onClose={() => setOpenCard(null)}
         onDelete={deletion.askForOne}
         onSaved={list.replaceCard}

@@ -44,7 +44,6 @@ export function useCardDeletion({ deleteCard, reload, onDeleted }: CardListActio
       )
     },
     askForBatch: (cardIds: number[]) => setQuestion({ kind: 'batch', cardIds }),
-    isAsking: question !== null,
     dialog: question && (
       <ConfirmDialog
         open

@@ -1,7 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { clearPendingCardPack, onCardPackFile } from '../../platform/incomingFiles/fileBus'
 import { useCloseOnRouteChange } from '../../platform/navigation/closeOnRouteChange'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 
 const ApkgImportDialog = lazy(async () => ({
   default: (await import('../pack/ApkgImportDialog')).ApkgImportDialog,
@@ -15,7 +14,6 @@ export function HandedOverPack({ inView }: { inView: boolean }) {
     setPack(null)
     clearPendingCardPack()
   }
-  useCloseOnOverlayEvent(pack !== null, close)
   // Only leaving closes it: on a slow phone the way here can take longer than the hook's grace.
   useCloseOnRouteChange(pack !== null && inView, close)
   return (

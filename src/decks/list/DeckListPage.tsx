@@ -47,7 +47,7 @@ export function DeckListPage() {
   const groups = groupDecks(tree)
   const group = chosenGroup ?? firstFilledGroup(groups)
   useHardwareBack(ROUTES.flashcardHome, () => {
-    if (overlay || !groups[group].some(({ deck }) => deck.id === expandedId)) return false
+    if (!groups[group].some(({ deck }) => deck.id === expandedId)) return false
     setExpandedId(null)
     return true
   })

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { Icon, type IconName } from '../../ui/look/Icon'
 import { Menu, type MenuAnchor, placeMenu } from '../../ui/overlays/Menu'
 
@@ -34,7 +33,6 @@ export function DeckRowMenu({ anchor, isActiveDeck, onDelete, onClose, ...on }: 
     run?.()
   }
 
-  useCloseOnOverlayEvent(true, onClose)
   const close = useEffectEvent(onClose)
   useEffect(() => {
     const onScroll = () => close()

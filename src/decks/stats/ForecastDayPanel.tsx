@@ -1,7 +1,5 @@
 import { useEffect, useState } from 'react'
 import { type Card, type ForecastDayCard, fetchForecastDayCards } from '../../db/database'
-import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { ROUTES } from '../../platform/navigation/routes'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Sheet } from '../../ui/overlays/Sheet'
@@ -32,14 +30,6 @@ export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayP
   const [card, setCard] = useState<Card | null>(null)
   const loaded = useDayRows(day.dateKey)
   const close = () => setOpen(false)
-  useHardwareBack(
-    ROUTES.flashcardHome,
-    () => {
-      close()
-      return true
-    },
-    card === null,
-  )
 
   const isStale = loaded !== null && loaded.dateKey !== day.dateKey
   const redistributed = loaded?.rows.filter((row) => row.redistributed).length ?? 0
@@ -51,7 +41,6 @@ export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayP
         className="forecast-panel"
         closeLabel="关闭"
         dragToClose
-        closeOnBack={false}
         onClose={close}
         onClosed={onClose}
       >

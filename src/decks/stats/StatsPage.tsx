@@ -26,7 +26,7 @@ const RETENTION_PERIODS = [
 export function StatsPage() {
   const stats = useCachedLiveValue(studyStatsCache, undefined)
   const [panel, setPanel] = useState<{ days: ForecastDay[]; initialDateKey: string } | null>(null)
-  useHardwareBack(ROUTES.flashcardHome, undefined, panel === null)
+  useHardwareBack(ROUTES.flashcardHome)
   return (
     <div className="page">
       <SubPageHeader title="学习统计" onBack={() => navigateTo(ROUTES.flashcardHome)} />

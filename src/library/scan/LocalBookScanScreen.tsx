@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
-import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Banner } from '../../ui/controls/Banner'
@@ -46,7 +45,6 @@ export function LocalBookScanScreen() {
 
   const { goBack } = useBackTarget({
     onBack() {
-      if (closeTopOverlay()) return true
       setAsksToCancel(phase === 'importing')
       return phase === 'importing'
     },

@@ -26,7 +26,7 @@ export function SharedBookSheet({
     </div>
   )
   return (
-    <Sheet open={open} title={book.title} header={header} closeOnBack={false} onClose={onClose}>
+    <Sheet open={open} title={book.title} header={header} onClose={onClose}>
       <div className="shared-sheet">
         {coverage !== null && band && (
           <div>

@@ -6,7 +6,6 @@ import { cancelOcrConfirm, confirmPendingOcr } from '../../ai/ocr/ocrImport'
 import { useOcrImportState } from '../../ai/ocr/ocrPolling'
 import { resolveOcrRename } from '../../ai/ocr/ocrResult'
 import { closeOcrPanel, type OcrImportState, openOcrPanel } from '../../ai/ocr/ocrState'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
@@ -87,12 +86,9 @@ function RenameQuestion({
   const task = state.tasks.find(
     ({ key, status }) => status === 'rename-pending' && !asked.includes(key),
   )
-  const isOpen = task !== undefined && !state.pendingConfirm
-  const hide = () => task && setAsked([...asked, task.key])
-  // Listens before the dialog does: the back button must not throw a recognised text away.
-  useCloseOnOverlayEvent(isOpen, hide, true)
-  if (!isOpen) return null
+  if (!task || state.pendingConfirm) return null
 
+  const hide = () => setAsked([...asked, task.key])
   const answer = (accept: boolean) => {
     hide()
     resolveOcrRename(task.key, accept).catch((error) => onError(errorMessage(error, '另存失败')))
@@ -106,6 +102,8 @@ function RenameQuestion({
       confirmLabel="另存"
       onConfirm={() => answer(true)}
       onCancel={() => answer(false)}
+      // Without an answer the recognised text stays.
+      onBack={hide}
     />
   )
 }

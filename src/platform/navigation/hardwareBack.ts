@@ -3,7 +3,7 @@ import { useLocation } from 'react-router-dom'
 import { createEmitter } from '../../utils/store'
 import { type ListenerHandle, nativeBridge } from '../nativeBridge'
 import { resolveBackTarget } from './backTargets'
-import { closeTopOverlay, useCloseOnOverlayEvent } from './overlayEvent'
+import { closeTopOverlay } from './overlayEvent'
 import { navigateTo, type RouteState } from './routeStore'
 
 /** Answers true when the screen took care of the press itself. */
@@ -33,14 +33,14 @@ export function listenToBackButton(listener: () => void): () => void {
 }
 
 /**
- * Handles the phone's back button for a screen or sheet: `onBack` first, then an open overlay,
- * then the way to `fallback`. Every press reaches every mounted registration, so a screen passes
- * `enabled` false while one of its sheets has its own.
+ * Handles the phone's back button for a screen: a press closes the newest open overlay, else it is
+ * for `onBack`, else it leads to `fallback`. Every press reaches every mounted registration, so a
+ * page that stays mounted passes `enabled` false while it is hidden.
  */
 export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled = true): void {
   const press = useEffectEvent(async () => {
-    if (!enabled || (await onBack?.())) return
-    if (!closeTopOverlay()) navigateTo(fallback, { replace: true })
+    if (!enabled || closeTopOverlay() || (await onBack?.())) return
+    navigateTo(fallback, { replace: true })
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new fallback registers anew
   useEffect(() => {
@@ -56,27 +56,13 @@ export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled 
   }, [fallback])
 }
 
-/**
- * For the topmost of several stacked layers: the back button closes it, whether the screen below
- * leaves the press to it or asks the overlays to close.
- */
-export function useCloseOnBack(isTopmost: boolean, onClose: () => void): void {
-  useCloseOnOverlayEvent(isTopmost, onClose)
-  const consume = () => {
-    onClose()
-    return true
-  }
-  useHardwareBack('/', consume, isTopmost)
-}
-
 interface BackTargetOptions {
   fallback?: string
   onBack?: BackHandler
-  enabled?: boolean
 }
 
 /** The way back of a screen that can be reached from several places, for its arrow and the back button. */
-export function useBackTarget({ fallback, onBack, enabled = true }: BackTargetOptions = {}): {
+export function useBackTarget({ fallback, onBack }: BackTargetOptions = {}): {
   target: string | null
   goBack: () => Promise<void>
 } {
@@ -85,7 +71,7 @@ export function useBackTarget({ fallback, onBack, enabled = true }: BackTargetOp
     () => resolveBackTarget({ pathname, state: state as RouteState | null, fallback }),
     [pathname, state, fallback],
   )
-  useHardwareBack(target ?? pathname, onBack, enabled && target !== null)
+  useHardwareBack(target ?? pathname, onBack, target !== null)
   return {
     target,
     goBack: async () => {

@@ -21,11 +21,7 @@ export function AccountSecurityPage() {
   const email = identities.find(({ provider }) => provider === 'email')?.identifier
   const phone = identities.find(({ provider }) => provider === 'phone')?.identifier
 
-  // Unlike a dialog's own cancel button, the back key also closes it while its request runs.
-  useHardwareBack(ROUTES.settingsAccount, () => {
-    setOpenDialog(null)
-    return openDialog !== null
-  })
+  useHardwareBack(ROUTES.settingsAccount)
   useEffect(() => {
     if (status === 'anonymous') navigateTo(ROUTES.settingsAccount, { replace: true })
   }, [status])

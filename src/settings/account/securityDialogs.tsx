@@ -187,6 +187,8 @@ function RequestDialog(props: RequestDialogProps) {
       confirmDisabled={form.busy}
       onConfirm={confirm}
       onCancel={() => !form.busy && onClose()}
+      // The back button also closes the dialog while its request runs.
+      onBack={onClose}
     >
       <DialogForm disabled={form.busy} onSubmit={confirm}>
         {props.children}

@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon, type IconName } from '../../ui/look/Icon'
-import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
+import { useModalFocus } from '../../ui/overlays/modalFocus'
 import './studyMenu.css'
 
 interface StudyMoreMenuProps {
@@ -59,14 +60,8 @@ export function StudyMoreMenu(props: StudyMoreMenuProps) {
 
 function MenuPanel({ onClose, children }: { onClose: () => void; children: React.ReactNode }) {
   const menuRef = useRef<HTMLDivElement>(null)
-  useEscapeKey(true, onClose)
-  useEffect(() => {
-    const opener = document.activeElement
-    menuRef.current?.focus({ preventScroll: true })
-    return () => {
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
-    }
-  }, [])
+  const onKeyDown = useModalFocus(menuRef, true, onClose)
+  useCloseOnBack(true, onClose)
   return (
     <>
       <div className="menu-backdrop" aria-hidden="true" onClick={onClose} />
@@ -76,6 +71,7 @@ function MenuPanel({ onClose, children }: { onClose: () => void; children: React
         role="menu"
         aria-label="更多操作"
         tabIndex={-1}
+        onKeyDown={onKeyDown}
       >
         {children}
       </div>

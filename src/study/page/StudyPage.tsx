@@ -59,13 +59,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const review = useTodayReview(scope, session.sessionProgress, reviewOpen, !session.isComplete)
   const repair = usePronunciationRepair(session.updateCardContent, notify)
   useReopenedCard(session)
-  const { goBack } = useBackTarget({
-    enabled: editedCard === null,
-    onBack: () => {
-      setMenuOpen(false)
-      return menuOpen
-    },
-  })
+  const { goBack } = useBackTarget()
 
   const state = studyPageState({
     loaded: session.loaded,

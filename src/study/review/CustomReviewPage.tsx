@@ -40,7 +40,7 @@ function CustomReview({ limit }: { limit: number }) {
   const sections = useCardBackSections()
   const [editedCard, setEditedCard] = useState<Card | null>(null)
   const [answersByKeyboard, setAnswersByKeyboard] = useState(false)
-  useHardwareBack(ROUTES.reviewStats, undefined, editedCard === null)
+  useHardwareBack(ROUTES.reviewStats)
 
   function give(kind: ReviewAnswer) {
     setAnswersByKeyboard(document.activeElement?.matches('.rate:focus-visible') ?? false)

@@ -46,7 +46,6 @@ export function TodayReviewSheet({
         title="今日回顾"
         className="today-review"
         dragToClose
-        closeOnBack={openCard === null}
         badge={<span className="pill">{rows.length} 张</span>}
         subtitle="本牌组（含子牌组）· 今天"
         closeLabel="关闭"

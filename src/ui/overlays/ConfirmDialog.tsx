@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { DialogPanel } from './ModalDialog'
 
 interface ConfirmDialogProps {
@@ -18,8 +17,10 @@ interface ConfirmDialogProps {
   /** Only the confirm button, over the full width. */
   singleButton?: boolean
   onConfirm: () => void
-  /** Also called by a tap beside the panel and by the back button. */
+  /** Also called by a tap beside the panel, Escape and the back button. */
   onCancel: () => void
+  /** For a question that the back button must not answer. */
+  onBack?: () => void
 }
 
 export function ConfirmDialog({
@@ -37,11 +38,11 @@ export function ConfirmDialog({
   singleButton = false,
   onConfirm,
   onCancel,
+  onBack,
 }: ConfirmDialogProps) {
-  useCloseOnOverlayEvent(open, onCancel)
   if (!open) return null
   return (
-    <DialogPanel label={title} onClose={onCancel}>
+    <DialogPanel label={title} onClose={onCancel} onBack={onBack}>
       <div className="dialog-head">
         <h2 className={titleClassName} style={{ color: titleColor }}>
           {title}

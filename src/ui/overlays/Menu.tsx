@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { stopping, useModalFocus } from './modalFocus'
 
 export type MenuAnchor = Pick<DOMRect, 'top' | 'right' | 'bottom'>
@@ -28,10 +29,11 @@ const PADDING = 8
 const EDGE = 8
 const GAP = 14
 
-/** A small floating list of actions; a tap beside it or Escape closes it. */
+/** A small floating list of actions; a tap beside it, Escape and the back button close it. */
 export function Menu({ label, place, closing = false, onClose, children }: MenuProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, !closing, onClose)
+  useCloseOnBack(!closing, onClose)
   useCloseOnNewWidth(onClose)
   return createPortal(
     <>

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
 import { stopping, useModalFocus } from './modalFocus'
 
@@ -29,7 +29,6 @@ export function ModalDialog({
   fixedHeight = false,
   footerSeparator = true,
 }: ModalDialogProps) {
-  useCloseOnOverlayEvent(open, onClose, true)
   if (!open) return null
   return (
     <DialogPanel label={label} fixedHeight={fixedHeight} onClose={onClose}>
@@ -45,23 +44,30 @@ export function ModalDialog({
 }
 
 interface DialogPanelProps {
+  /** False while the panel plays its leaving animation. */
+  open?: boolean
   label?: string
   className?: string
   fixedHeight?: boolean
   onClose: () => void
+  /** In place of `onClose` for the back button. */
+  onBack?: () => void
   children: ReactNode
 }
 
 /** The dimmed window with a panel in its middle; drawn only while the dialog is open. */
 export function DialogPanel({
+  open = true,
   label,
   className,
   fixedHeight,
   onClose,
+  onBack = onClose,
   children,
 }: DialogPanelProps) {
   const panelRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(panelRef, true, onClose)
+  const onKeyDown = useModalFocus(panelRef, open, onClose)
+  useCloseOnBack(open, onBack)
   return createPortal(
     <>
       <div className="scrim scrim-dialog" aria-hidden="true" onClick={stopping(onClose)} />

@@ -1,5 +1,4 @@
 import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { getCurrentPath, subscribeRoute } from '../../platform/navigation/routeStore'
 import { IconButton } from '../controls/Button'
 import { useLeaving } from '../controls/motion'
@@ -31,7 +30,6 @@ export function MoreMenuButton({ items }: { items: readonly MenuItem[] }) {
     setOpen(false)
     setDropped(true)
   }
-  useCloseOnOverlayEvent(open, close)
 
   useEffect(() => {
     if (!open) return

@@ -1,6 +1,6 @@
 import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from '../controls/Button'
 import { useLeaving } from '../controls/motion'
@@ -26,8 +26,6 @@ interface SheetProps {
   header?: ReactNode
   /** The header can be pulled down to close the sheet. */
   dragToClose?: boolean
-  /** Off while something above the sheet is to take the back button. */
-  closeOnBack?: boolean
   className?: string
   /** Over a book: makes the variables of that page theme available to the sheet's styles. */
   readerTheme?: string
@@ -50,14 +48,13 @@ function SheetPanel({
   closeLabel,
   header,
   dragToClose = false,
-  closeOnBack = true,
   className,
   readerTheme,
   children,
 }: SheetProps & { leaving: boolean }) {
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, open, onClose)
-  useCloseOnOverlayEvent(open && closeOnBack, onClose)
+  useCloseOnBack(open, onClose)
   const bodyRef = useTabStopWithoutControls()
   const drag = useDragDown(onClose)
 

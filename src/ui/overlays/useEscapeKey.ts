@@ -1,14 +1,11 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useLayerListener } from '../../platform/navigation/layerListener'
 
-/** Escape anywhere in the window, for an overlay that does not hold the focus. */
+/** Escape anywhere in the window, for an overlay that does not hold the focus; the newest one takes it. */
 export function useEscapeKey(active: boolean, onEscape: () => void): void {
-  const onKeyDown = useEffectEvent(({ key }: KeyboardEvent) => {
-    if (key === 'Escape') onEscape()
+  useLayerListener('keydown', active, (event) => {
+    if ((event as KeyboardEvent).key !== 'Escape') return
+    // What this closes is gone before the next listener is asked, which would then be the newest.
+    event.stopImmediatePropagation()
+    onEscape()
   })
-  useEffect(() => {
-    if (!active) return
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [active])
 }

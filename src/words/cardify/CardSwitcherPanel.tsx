@@ -1,6 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { StagedWord } from '../../db/database'
-import { useCloseOnOverlayEvent } from '../../platform/navigation/overlayEvent'
 import { IconButton } from '../../ui/controls/Button'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
@@ -22,7 +21,6 @@ export function CardSwitcherPanel({
   onSelect,
   onClose,
 }: CardSwitcherPanelProps) {
-  useCloseOnOverlayEvent(true, onClose)
   const numbers = useMemo(() => numberRepeatedWords(words), [words])
   const listRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

@@ -62,9 +62,7 @@ export function CardifyReview({ steps, word, onLeave }: CardifyReviewProps) {
   }
 
   useHardwareBack(ROUTES.staging, () => {
-    if (context) closeContext()
-    else if (overlay) close()
-    else leave()
+    leave()
     return true
   })
 

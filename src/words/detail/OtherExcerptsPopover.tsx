@@ -1,11 +1,9 @@
 import { useState } from 'react'
 import type { StagedWord } from '../../db/database'
-import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { underlineWordInText } from '../../utils/text/textMarks'
-import { useReportFlag } from '../../utils/useReportFlag'
 import { sentenceOf } from '../savedWordText'
 import { formatRecentDate } from './recentDate'
 import './otherExcerpts.css'
@@ -15,8 +13,6 @@ interface OtherExcerptsPopoverProps {
   currentId: number
   /** The text to underline in each sentence. */
   highlight?: string
-  /** While it is open the popover takes the back button. */
-  onOpenChange?: (open: boolean) => void
 }
 
 /** A button that opens the other sentences in which the word was saved; nothing without any. */
@@ -24,14 +20,11 @@ export function OtherExcerptsPopover({
   siblings,
   currentId,
   highlight = '',
-  onOpenChange,
 }: OtherExcerptsPopoverProps) {
   const [open, setOpen] = useState(false)
   const [expandedId, setExpandedId] = useState<number>()
   const others = siblings.filter(({ id }) => id !== currentId)
   const close = () => setOpen(false)
-  useCloseOnBack(open, close)
-  useReportFlag(open, onOpenChange)
   if (others.length === 0) return null
 
   return (

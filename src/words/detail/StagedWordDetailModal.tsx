@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { deleteStagedWord, type StagedWord } from '../../db/database'
-import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button } from '../../ui/controls/Button'
 import { useLeaving } from '../../ui/controls/motion'
@@ -10,7 +9,6 @@ import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { showToast } from '../../ui/overlays/useToast'
 import { classNames } from '../../utils/classNames'
 import { underlineWordInText } from '../../utils/text/textMarks'
-import { useReportFlag } from '../../utils/useReportFlag'
 import { LinkList } from '../links/LinkList'
 import { openLinkedWord } from '../links/openLinkedWord'
 import { NO_ANNOTATIONS, readAnnotations } from '../links/wordAnnotations'
@@ -35,8 +33,6 @@ interface StagedWordDetailModalProps {
   onGoDeck?: WordAction
   /** Read-only: no highlight switch and no actions. */
   peek?: boolean
-  /** True while a dialog above the modal takes the back button; any other press is the host's. */
-  onBackGuardChange?: (guarded: boolean) => void
 }
 
 const LEAVE_MS = 220
@@ -50,6 +46,7 @@ export function StagedWordDetailModal({ word, ...props }: StagedWordDetailModalP
   if (!drawn || !shown) return null
   return (
     <DialogPanel
+      open={word !== null}
       label={shown.word}
       className={classNames('word-detail', leaving && 'is-leaving')}
       onClose={props.onClose}
@@ -67,7 +64,6 @@ function WordDetail({
   onCardify,
   onGoDeck,
   peek = false,
-  onBackGuardChange,
 }: StagedWordDetailModalProps & { word: StagedWord }) {
   const siblings = useSiblings(word)
   const { note, links, pairNotes } = useLiveStoreQuery(
@@ -76,9 +72,6 @@ function WordDetail({
     NO_ANNOTATIONS,
   )
   const [confirming, setConfirming] = useState(false)
-  const [othersOpen, setOthersOpen] = useState(false)
-  useCloseOnBack(confirming, () => setConfirming(false))
-  useReportFlag(confirming || othersOpen, onBackGuardChange)
   const sentence = sentenceOf(word)
 
   function remove() {
@@ -111,12 +104,7 @@ function WordDetail({
             <span className="t-sub muted">无上下文记录</span>
           )}
         </p>
-        <OtherExcerptsPopover
-          siblings={siblings}
-          currentId={word.id}
-          highlight={formOf(word)}
-          onOpenChange={setOthersOpen}
-        />
+        <OtherExcerptsPopover siblings={siblings} currentId={word.id} highlight={formOf(word)} />
         <DefinitionList definition={word.definition} />
         {note && (
           <section>

@@ -1,5 +1,6 @@
 import { type ComponentProps, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { stopping, useModalFocus } from '../../ui/overlays/modalFocus'
 
 interface LinkPopoverProps extends ComponentProps<'div'> {
@@ -11,6 +12,7 @@ interface LinkPopoverProps extends ComponentProps<'div'> {
 export function LinkPopover({ label, onClose, ...panel }: LinkPopoverProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, true, onClose)
+  useCloseOnBack(true, onClose)
   return createPortal(
     <>
       <div className="link-popover-backdrop" aria-hidden="true" onClick={stopping(onClose)} />

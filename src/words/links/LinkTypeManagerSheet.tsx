@@ -8,7 +8,6 @@ import {
   MAX_CUSTOM_LINK_TYPES,
   safeLinkColors,
 } from '../../db/database'
-import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { IconButton } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
@@ -40,7 +39,6 @@ export function LinkTypeManagerSheet({ open, onClose, onTypeDeleted }: LinkTypeM
   const [doomed, setDoomed] = useState<{ id: string; label: string; count: number } | null>(null)
   const close = async () => (await leave()) && onClose()
   const edit = async (next: LinkTypeDraft) => (await leave()) && show(next)
-  useCloseOnBack(open, () => (doomed ? setDoomed(null) : close()))
 
   async function askToDelete(id: string, label: string) {
     setDoomed({ id, label, count: await countLinksOfType(id).catch(() => 0) })
@@ -69,7 +67,6 @@ export function LinkTypeManagerSheet({ open, onClose, onTypeDeleted }: LinkTypeM
       <Sheet
         open={open}
         onClose={close}
-        closeOnBack={false}
         title="管理关联类型"
         className="link-type-manager"
         closeLabel="关闭"

@@ -58,7 +58,6 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
   const { shown, failed, saving, handlers, setNote, save } = useStagedAnnotations(word)
   const siblings = useSiblings(word)
   const peek = usePeekedWord()
-  const [panelOpen, setPanelOpen] = useState(false)
   const toast = useToast()
   const notify = (text: string) => toast.show(text, { anchor: 'below-header' })
   const sentence = sentenceOf(word)
@@ -77,7 +76,6 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
   return (
     <PageFrame
       createdAt={word.createdAt}
-      covered={panelOpen || peek.isOpen}
       onLeave={onLeave}
       onSave={shown && !saving ? saveAndTell : undefined}
     >
@@ -102,7 +100,6 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
               siblings={siblings}
               currentId={word.id}
               highlight={formOf(word)}
-              onOpenChange={setPanelOpen}
             />
             <DefinitionList definition={word.definition} />
           </article>
@@ -114,7 +111,6 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
             onContentChange={setNote}
             onOpenWord={peek.show}
             onToast={notify}
-            onSubPanelOpenChange={setPanelOpen}
             {...handlers}
           />
         </>
@@ -126,20 +122,17 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
 
 interface PageFrameProps {
   createdAt?: number
-  /** Something above the page takes the back button. */
-  covered?: boolean
   onLeave: () => void
   /** Absent while there is nothing that could be saved. */
   onSave?: () => void
   children: ReactNode
 }
 
-function PageFrame({ createdAt, covered = false, onLeave, onSave, children }: PageFrameProps) {
-  const leaveOnBack = () => {
+function PageFrame({ createdAt, onLeave, onSave, children }: PageFrameProps) {
+  useHardwareBack(ROUTES.staging, () => {
     onLeave()
     return true
-  }
-  useHardwareBack(ROUTES.staging, leaveOnBack, !covered)
+  })
   const title = (
     <>
       编辑

@@ -1,10 +1,8 @@
 import { useState } from 'react'
 import { pairKeyString, type StagedWord, type WordLinksByType } from '../../db/database'
-import { useCloseOnBack } from '../../platform/navigation/hardwareBack'
 import { Button } from '../../ui/controls/Button'
 import { TextArea } from '../../ui/controls/TextArea'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
-import { useReportFlag } from '../../utils/useReportFlag'
 import { AddLinkSheet } from './AddLinkSheet'
 import { LinkList, type TypedLink } from './LinkList'
 import { LinkPopover } from './LinkPopover'
@@ -28,8 +26,6 @@ export interface WordLinkPanelProps extends LinkEditHandlers {
   pairNotesMap: ReadonlyMap<string, string>
   onOpenWord: (word: StagedWord) => void
   onToast: (text: string) => void
-  /** True while something above the panel takes the back button. */
-  onSubPanelOpenChange: (open: boolean) => void
 }
 
 type SubPanel =
@@ -43,8 +39,6 @@ export function WordLinkPanel(props: WordLinkPanelProps) {
   const [panel, setPanel] = useState<SubPanel | null>(null)
   const [managing, setManaging] = useState(false)
   const close = () => setPanel(null)
-  useCloseOnBack(panel !== null && !managing, close)
-  useReportFlag(panel !== null || managing, props.onSubPanelOpenChange)
   const distinct = Object.entries(groups).map(([type, links]) => [type, uniqueByWord(links)])
 
   return (

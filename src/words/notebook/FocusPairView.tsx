@@ -5,6 +5,7 @@ import {
   type LinkedWordRef,
   type StagedWord,
 } from '../../db/database'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { IconButton } from '../../ui/controls/Button'
 import { findSavedLinkedWord } from '../links/openLinkedWord'
@@ -33,6 +34,7 @@ export async function findFocusPair(a: StagedWord, link: LinkedWordRef): Promise
 
 /** Two linked words, one above the other; it closes when one of them is deleted. */
 export function FocusPairView({ pair, onClose }: { pair: FocusPair; onClose: () => void }) {
+  useCloseOnBack(true, onClose)
   const focusIds = [pair.a.id, pair.b.id]
   const words = useLiveStoreQuery(
     () => getStagedWordsFiltered({ ...DEFAULT_FILTERS, focusIds }, 0, focusIds.length),

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import type { StagedWordFilter } from '../../db/database'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { Icon } from '../../ui/look/Icon'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { dateKey } from '../../utils/time/days'
@@ -30,6 +31,7 @@ export function StagingFilterPanel({ filter, books, onApply, onClose }: StagingF
   const [expanded, setExpanded] = useState<(typeof SUB_PANELS)[number]['key']>()
   const panelRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useModalFocus(panelRef, true, onClose)
+  useCloseOnBack(true, onClose)
 
   function choose(change: Partial<StagedWordFilter>) {
     onApply({ ...filter, ...change })

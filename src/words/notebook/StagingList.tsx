@@ -7,7 +7,6 @@ import {
   type StagedWordFilter,
 } from '../../db/database'
 import { useCloseOnRouteChange } from '../../platform/navigation/closeOnRouteChange'
-import { useCloseOnOverlayEvent, usePreCloseCheck } from '../../platform/navigation/overlayEvent'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
@@ -45,7 +44,6 @@ export function StagingList({
   const list = useStagedWords()
   const { filter, page } = list
   const [overlay, setOverlay] = useState<Overlay | null>(null)
-  const [isBackGuarded, setBackGuarded] = useState(false)
   const scrollRef = useRef<HTMLElement>(null)
   const pair = overlay?.kind === 'pair' ? overlay.pair : null
   const close = () => setOverlay(null)
@@ -53,12 +51,6 @@ export function StagingList({
   useReportFlag(page !== null, onDataReadyChange)
   useReportFlag(pair !== null, onFocusActiveChange)
   useCloseOnRouteChange(overlay !== null, close)
-  useCloseOnOverlayEvent(overlay !== null && !isBackGuarded, close)
-  usePreCloseCheck(() => {
-    // A dialog above the detail modal closes itself on the same press.
-    if (!isBackGuarded) close()
-    return overlay !== null
-  })
 
   function applyFilter(next: StagedWordFilter) {
     list.applyFilter(next)
@@ -131,7 +123,6 @@ export function StagingList({
           close()
           if (cardId) goToDeckOfCard(cardId).catch((error) => console.warn('[StagingList]', error))
         }}
-        onBackGuardChange={setBackGuarded}
       />
     </>
   )

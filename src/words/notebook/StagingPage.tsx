@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { runPreCloseCheck } from '../../platform/navigation/overlayEvent'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
@@ -25,7 +24,7 @@ export function StagingPage() {
   const isKeyboardOpen = useKeyboardOpen()
   // The notebook also stays in view under the word-link page, which then takes all input.
   const isCurrent = useIsCurrentPath(ROUTES.staging)
-  useHardwareBack(ROUTES.bookshelf, runPreCloseCheck, isCurrent)
+  useHardwareBack(ROUTES.bookshelf, undefined, isCurrent)
 
   return (
     <div className="page staging-page" inert={!isCurrent}>

@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { nativeBridge } from '../../nativeBridge'
 import { useHardwareBack } from '../hardwareBack'
+import { useCloseOnBack } from '../overlayEvent'
 import { registerNavigator } from '../routeStore'
 
 type Listener = (state: { isActive: boolean }) => void
@@ -28,20 +29,13 @@ async function pressBack(): Promise<void> {
 }
 
 function Sheet({ open, onClose }: { open: boolean; onClose: () => void }) {
-  useHardwareBack(
-    '/',
-    () => {
-      onClose()
-      return true
-    },
-    open,
-  )
+  useCloseOnBack(open, onClose)
   return open && 'sheet'
 }
 
 function Page() {
   const [open, setOpen] = useState(true)
-  useHardwareBack('/settings', undefined, !open)
+  useHardwareBack('/settings')
   return <Sheet open={open} onClose={() => setOpen(false)} />
 }
 

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import type { Book } from '../../../db/schema'
-import { useCloseOnOverlayEvent } from '../../../platform/navigation/overlayEvent'
 import { Button } from '../../../ui/controls/Button'
 import { ProgressBar, percentOf } from '../../../ui/controls/Progress'
 import { DialogPanel } from '../../../ui/overlays/ModalDialog'
@@ -20,7 +19,6 @@ const PROGRESS_TITLES = {
 
 /** While a file is read or restored, the back button and a tap beside the dialog do nothing. */
 export function RestoreDialog({ flow: { step, confirm, cancel } }: { flow: RestoreFlow }) {
-  useCloseOnOverlayEvent(step !== null, cancel)
   if (!step) return null
   const answers = { onConfirm: confirm, onCancel: cancel }
   return (

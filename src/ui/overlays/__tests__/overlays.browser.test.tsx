@@ -45,25 +45,40 @@ test('a toast leaves by itself and starts again with a new text', () => {
   expect(onDismiss).toHaveBeenCalledTimes(1)
 })
 
-test('of two open overlays one press closes the one that listened first', async () => {
-  const closed: string[] = []
-  draw(
-    <>
-      <ConfirmDialog
-        open
-        title="删除"
-        onConfirm={() => closed.push('confirm')}
-        onCancel={() => closed.push('cancel')}
-      />
-      <ModalDialog open title="原文" onClose={() => closed.push('modal')}>
-        …
-      </ModalDialog>
-    </>,
+test('each press closes the overlay that opened last', () => {
+  const open = new Set<string>()
+  const closeNext = () => {
+    const before = [...open]
+    const answered = closeTopOverlay()
+    drawOpen()
+    return answered && before.filter((name) => !open.has(name)).join()
+  }
+  const dialog = (name: string, inside?: ReactNode) => (
+    <ModalDialog open={open.has(name)} title={name} onClose={() => open.delete(name)}>
+      {inside}
+    </ModalDialog>
   )
+  function drawOpen(...names: string[]) {
+    for (const name of names) open.add(name)
+    draw([
+      <div key="1">{dialog('first')}</div>,
+      <div key="2">{dialog('outer', dialog('inner'))}</div>,
+    ])
+  }
+
+  drawOpen('outer')
+  drawOpen('first')
+  expect([closeNext(), closeNext(), closeNext()]).toEqual(['first', 'outer', false])
+  drawOpen('first', 'outer', 'inner')
+  expect([closeNext(), closeNext(), closeNext()]).toEqual(['inner', 'outer', 'first'])
+})
+
+test('the back button can leave a question unanswered', () => {
+  const onCancel = vi.fn()
+  const onBack = vi.fn()
+  draw(<ConfirmDialog open title="另存" onConfirm={() => {}} onCancel={onCancel} onBack={onBack} />)
   expect(closeTopOverlay()).toBe(true)
-  expect(closed).toEqual(['cancel'])
-  draw(null)
-  expect(closeTopOverlay()).toBe(false)
+  expect([onBack.mock.calls.length, onCancel.mock.calls.length]).toEqual([1, 0])
 })
 
 function PulledSheet({ onClosed }: { onClosed: () => void }) {

@@ -1,0 +1,32 @@
+import { useEffectEvent, useLayoutEffect, useMemo } from 'react'
+
+/** By event: the open layers that listen to it. The number of a layer tells when it opened. */
+const listeningLayers = new Map<string, Set<number>>()
+let lastLayer = 0
+
+/**
+ * Listens on the window while a layer is open. Of the open layers that listen to one event, only
+ * the newest hears it.
+ */
+export function useLayerListener(
+  type: string,
+  open: boolean,
+  listener: (event: Event) => void,
+): void {
+  // Rendering reaches an outer layer before those inside it, and effects the other way round.
+  const layer = useMemo(() => (open ? ++lastLayer : 0), [open])
+  const hear = useEffectEvent(listener)
+  useLayoutEffect(() => {
+    if (!layer) return
+    const layers = listeningLayers.get(type) ?? new Set()
+    listeningLayers.set(type, layers.add(layer))
+    const hearAsNewest = (event: Event) => {
+      if (layer === Math.max(...layers)) hear(event)
+    }
+    window.addEventListener(type, hearAsNewest)
+    return () => {
+      layers.delete(layer)
+      window.removeEventListener(type, hearAsNewest)
+    }
+  }, [type, layer])
+}
