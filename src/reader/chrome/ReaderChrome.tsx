@@ -37,7 +37,7 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const covered = props.panelOpen || fullHeight
   const percent = totalPages > 0 ? clamp(Math.round((currentPage / totalPages) * 100), 0, 100) : 0
   useArrowKeys(props.commands)
-  useEscapeKey(visible && !props.bottomPanel, onToggle)
+  useEscapeKey(visible, onToggle)
 
   return (
     <div className="chrome" data-visible={visible ? '' : undefined}>

@@ -51,7 +51,6 @@ export function ReaderControls({ chrome, book, reader, listening, ...props }: Re
         currentChapterHref={progress.chapterHref}
         commands={bridge}
         settings={props.settings}
-        registerSubViewCloser={chrome.registerSubViewCloser}
       />
       {props.isClassic && reader.state === 'ready' && (
         <ClassicBottomBar

@@ -5,7 +5,7 @@ import type { ReaderSettings } from '../look/useReaderSettings'
 import type { Bookmarks } from '../marks/useBookmarks'
 import { TocDrawer, type TocTab, TocTabSwitch } from './contents/TocDrawer'
 import { ReaderSheet } from './ReaderSheet'
-import { ReaderSettingsPanel, type SubViewCloser } from './settings/ReaderSettingsPanel'
+import { ReaderSettingsPanel } from './settings/ReaderSettingsPanel'
 import { ThemeBrightnessPanel } from './settings/ThemeBrightnessPanel'
 
 export type BottomPanel = 'toc' | 'theme' | 'settings'
@@ -20,8 +20,6 @@ export interface ReaderPanelsProps {
   bookmarks: Bookmarks
   commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref'>
   settings: ReaderSettings
-  /** Lets the screen's back handling close an open sub-view of the settings first. */
-  registerSubViewCloser: (closer: SubViewCloser | null) => void
   fullHeight: boolean
   onFullHeightChange: (wanted: boolean) => void
 }
@@ -67,7 +65,6 @@ export function ReaderPanels(props: ReaderPanelsProps) {
         <ReaderSettingsPanel
           profile={profile}
           settings={settings}
-          registerSubViewCloser={props.registerSubViewCloser}
           onFullscreenChange={props.onFullHeightChange}
         />
       )}

@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import type { BottomPanel } from './ReaderPanels'
-import type { SubViewCloser } from './settings/ReaderSettingsPanel'
 
 export type ChromeState = ReturnType<typeof useChromeState>
 
@@ -8,15 +8,17 @@ export type ChromeState = ReturnType<typeof useChromeState>
  * Which of the reader's controls are up. `shown` means the bars, or in the classic mode the menu
  * keys, so that a change of mode in an open panel keeps the controls in their other form.
  */
-export function useChromeState() {
+export function useChromeState(isClassic: boolean) {
   const [shown, setShown] = useState(false)
   const [panel, setPanel] = useState<BottomPanel | null>(null)
-  const subViewCloser = useRef<SubViewCloser>(null)
 
   function hide(): void {
     setShown(false)
     setPanel(null)
   }
+  useCloseOnBack(shown, hide)
+  // The classic menu goes with its panel.
+  useCloseOnBack(panel !== null, isClassic ? hide : () => setPanel(null))
 
   return {
     shown,
@@ -24,15 +26,5 @@ export function useChromeState() {
     setPanel,
     show: (): void => setShown(true),
     hide,
-    registerSubViewCloser(closer: SubViewCloser | null): void {
-      subViewCloser.current = closer
-    },
-    /** For the back button: closes the innermost thing that is open; false when nothing is. */
-    closeInnermost(isClassic: boolean): boolean {
-      if (panel && subViewCloser.current?.()) return true
-      if (panel && !isClassic) setPanel(null)
-      else hide()
-      return shown || panel !== null
-    },
   }
 }

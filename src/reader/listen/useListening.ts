@@ -77,11 +77,7 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
       else startSignedIn(loop.startHere)
     },
     resumeFromProgress: (): void => startSignedIn(loop.restoreFromProgress),
-    /** For the back button: true when the sign-in prompt or the voice sheet was open. */
-    closeOverlay(): boolean {
-      setOverlay(null)
-      return overlay !== null
-    },
+    closeOverlay: (): void => setOverlay(null),
     goToSignIn(): void {
       if (bookId === null) return
       rememberPendingAction('tts', bookId)

@@ -45,7 +45,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   const safeArea = useSafeArea()
   const layout = effectiveReadingMode(book.kind, settings.readingMode)
   const applied = useAppliedLook({ theme: settings.theme, layout })
-  const chrome = useChromeState()
+  const chrome = useChromeState(layout === 'classic')
 
   const selecting = useSelection({
     commands,
@@ -81,7 +81,6 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   })
   const back = useReaderBack({
     isReady,
-    closeControls: () => listening.closeOverlay() || chrome.closeInnermost(layout === 'classic'),
     closeSelection() {
       if (phase !== 'none') selecting.close()
       return phase !== 'none'

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
-import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
 import { markReaderExit } from '../../platform/navigation/readerExit'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -9,22 +8,20 @@ import { prefersReducedMotion } from '../../utils/mediaPreferences'
 interface ReaderBackOptions {
   /** Only a book that shows leaves with an animation. */
   isReady: boolean
-  /** Each returns whether it had something to close. */
-  closeControls: () => boolean
+  /** Returns whether there was a selection. */
   closeSelection: () => boolean
 }
 
 const READER_EXIT_DELAY_MS = 260
 
-/** The way out: the back button closes one thing after another, the bar's arrow only the selection. */
-export function useReaderBack({ isReady, closeControls, closeSelection }: ReaderBackOptions) {
+/** The way out, for the back button and the bar's arrow; the first step only closes a selection. */
+export function useReaderBack({ isReady, closeSelection }: ReaderBackOptions) {
   const [exiting, setExiting] = useState(false)
   const target =
     useBackTarget({
       fallback: ROUTES.bookshelf,
       onBack() {
-        // Overlays are asked first: one that took the press later would leave the book invisible.
-        if (!exiting && !closeTopOverlay() && !closeControls()) leave()
+        leave()
         return true
       },
     }).target ?? ROUTES.bookshelf

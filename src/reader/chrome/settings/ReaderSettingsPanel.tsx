@@ -1,4 +1,5 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { useCloseOnBack } from '../../../platform/navigation/overlayEvent'
 import { IconButton } from '../../../ui/controls/Button'
 import type { ReaderSettings } from '../../look/useReaderSettings'
 import { LookupPanelContentRows } from '../../panel/config/LookupPanelContentRows'
@@ -8,13 +9,9 @@ import { AnnotateTab, TierFilterGrid } from './annotation'
 import { AdvancedTypesetting, FontGrid, TypesetTab } from './typesetting'
 import './readerSettings.css'
 
-/** Closes the open sub-view; false when there is none. */
-export type SubViewCloser = () => boolean
-
 interface ReaderSettingsPanelProps {
   profile: 'book' | 'article'
   settings: ReaderSettings
-  registerSubViewCloser: (closer: SubViewCloser | null) => void
   onFullscreenChange: (wanted: boolean) => void
 }
 
@@ -38,7 +35,7 @@ const SUB_VIEW_CHANGE_MS = 240
 
 /** Typesetting, annotation and lookup settings; each control applies at once. */
 export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
-  const { settings, registerSubViewCloser, onFullscreenChange } = props
+  const { settings, onFullscreenChange } = props
   const isBook = props.profile === 'book'
   const [tab, setTab] = useState<SettingsTab>(isBook ? 'typeset' : 'annotate')
   const [subView, setSubView] = useState<SubView | null>(null)
@@ -52,13 +49,7 @@ export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
     sheetScrollerOf(panelRef.current)?.scrollTo({ top: 0 })
   }, [view])
 
-  useEffect(() => {
-    registerSubViewCloser(() => {
-      if (subView) showSubView(null)
-      return subView !== null
-    })
-    return () => registerSubViewCloser(null)
-  })
+  useCloseOnBack(subView !== null, () => showSubView(null))
 
   const wantsFullscreen = subView === 'lookupPanel'
   useLayoutEffect(() => {
