@@ -12,6 +12,7 @@ import { ModalDialog } from '../ModalDialog'
 import { MoreMenuButton } from '../MoreMenuButton'
 import { Sheet } from '../Sheet'
 import { Toast } from '../Toast'
+import { useEscapeKey } from '../useEscapeKey'
 
 let root: Root
 const host = document.createElement('div')
@@ -71,6 +72,29 @@ test('each press closes the overlay that opened last', () => {
   expect([closeNext(), closeNext(), closeNext()]).toEqual(['first', 'outer', false])
   drawOpen('first', 'outer', 'inner')
   expect([closeNext(), closeNext(), closeNext()]).toEqual(['inner', 'outer', 'first'])
+})
+
+function Panel({ name, children }: { name: string; children?: ReactNode }) {
+  const [open, setOpen] = useState(true)
+  useEscapeKey(open, () => setOpen(false))
+  return (
+    <>
+      {open && name}
+      {children}
+    </>
+  )
+}
+
+test('one Escape closes one of the overlays that do not hold the focus', async () => {
+  draw(
+    <Panel name="bars">
+      <Panel name="settings" />
+    </Panel>,
+  )
+  for (const left of ['bars', '']) {
+    await userEvent.keyboard('{Escape}')
+    await waitFor(() => expect(host.textContent).toBe(left))
+  }
 })
 
 test('the back button can leave a question unanswered', () => {
