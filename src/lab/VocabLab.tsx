@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useLoaded } from '../ui/useLoaded'
 import { LabDetail } from './LabDetail'
 import { LabHome } from './LabHome'
 import { LabQuestionView } from './LabQuestionView'
 import { LabResult } from './LabResult'
 import { saveLabSession } from './labHistory'
-import { answerLabQuizItem, type LabData, type LabStep, loadLabData, startLabQuiz } from './labQuiz'
+import { answerLabQuizItem, type LabStep, loadLabData, startLabQuiz } from './labQuiz'
 import type { LabRecord } from './labRecord'
 import './vocabLab.css'
 
@@ -12,12 +13,8 @@ type LabState = LabStep | { view: 'home' } | { view: 'detail'; record: LabRecord
 
 /** The app's vocabulary test for developers: one set of answers, two estimators side by side. */
 export function VocabLab() {
-  const [data, setData] = useState<LabData>()
+  const { value: data } = useLoaded(loadLabData, 'lab')
   const [state, setState] = useState<LabState>({ view: 'home' })
-
-  useEffect(() => {
-    loadLabData().then(setData, (error) => console.error('[lab] Failed to load the words:', error))
-  }, [])
 
   const start = data && (() => setState(startLabQuiz(data)))
   const showResult = (record: LabRecord) => setState({ view: 'result', record })

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useCallback } from 'react'
 import { db, type StagedWord } from '../../db/database'
+import { useLoaded } from '../../ui/useLoaded'
 
 /** A sentence in which the user met a card's word, with its place in the book. */
 export interface ContextRecord {
@@ -18,21 +19,11 @@ const NONE: ContextRecord[] = []
 
 /** The sentences of the saved words that a card was made from, oldest first. */
 export function useContextRecords(cardId: number | undefined): ContextRecord[] {
-  const [read, setRead] = useState<{ cardId: number; records: ContextRecord[] }>()
-  useEffect(() => {
-    if (cardId === undefined) return
-    let isCurrent = true
-    readContextRecords(cardId).then(
-      (records) => {
-        if (isCurrent && records.length > 0) setRead({ cardId, records })
-      },
-      (error) => console.error('例句来源读取失败', error),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [cardId])
-  return read && read.cardId === cardId ? read.records : NONE
+  const read = useCallback(
+    async () => (cardId === undefined ? NONE : readContextRecords(cardId)),
+    [cardId],
+  )
+  return useLoaded(read, 'contextRecords').value ?? NONE
 }
 
 async function readContextRecords(cardId: number): Promise<ContextRecord[]> {

@@ -1,10 +1,11 @@
-import { type Ref, useEffect, useImperativeHandle, useState } from 'react'
+import { type Ref, useCallback, useImperativeHandle, useState } from 'react'
 import { type Card, cardWordOf, db, updateCard } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { useToast } from '../../ui/overlays/useToast'
+import { useLoaded } from '../../ui/useLoaded'
 import { highlightWordParts } from '../../utils/text/textMarks'
 import { usePeekedWord } from '../../words/detail/usePeekedWord'
 import { WordHeading } from '../../words/detail/WordHeading'
@@ -32,28 +33,28 @@ interface CardEditorProps {
   ref?: Ref<CardEditorHandle>
 }
 
-type Draft =
-  | { phase: 'loading' | 'unreadable' }
-  | { phase: 'editing' | 'saving'; state: CardEditState; cleanKey: string }
+interface Draft {
+  phase: 'editing' | 'saving'
+  state: CardEditState
+  cleanKey: string
+}
 
 /** Changes the senses, links and note of a card that the app made. */
 export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
-  const [draft, setDraft] = useDraft(card)
+  const { value: draft, failed, setValue: setDraft } = useDraft(card)
   const [layer, setLayer] = useState<'picker' | 'discard' | null>(null)
   const peek = usePeekedWord()
   const { meta } = useLinkTypes()
   const toast = useToast()
   const notify = (text: string) => toast.show(text, { anchor: 'below-header' })
   const word = cardWordOf(card)
-  const loaded = 'state' in draft ? draft : null
 
   const change = (changes: Partial<CardEditState>) =>
-    setDraft((now) => ('state' in now ? { ...now, state: { ...now.state, ...changes } } : now))
-  const setPhase = (phase: 'editing' | 'saving') =>
-    setDraft((now) => ('state' in now ? { ...now, phase } : now))
+    setDraft((now) => now && { ...now, state: { ...now.state, ...changes } })
+  const setPhase = (phase: 'editing' | 'saving') => setDraft((now) => now && { ...now, phase })
 
   function requestLeave() {
-    if (loaded && editStateKey(loaded.state) !== loaded.cleanKey) setLayer('discard')
+    if (draft && editStateKey(draft.state) !== draft.cleanKey) setLayer('discard')
     else onExit()
   }
   useImperativeHandle(ref, () => ({ requestLeave }))
@@ -74,9 +75,9 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
     <div className="page card-editor">
       <SubPageHeader title="编辑卡片" onBack={requestLeave} />
       <div className="page-body">
-        {draft.phase === 'loading' && <p className="state muted">加载中…</p>}
-        {draft.phase === 'unreadable' && <StateMessage kind="error" title="卡片不存在或已删除" />}
-        {loaded && (
+        {!draft && !failed && <p className="state muted">加载中…</p>}
+        {failed && <StateMessage kind="error" title="卡片不存在或已删除" />}
+        {draft && (
           <div className="column">
             <section className="card">
               <WordHeading word={word} phonetic={card.phonetic} />
@@ -91,16 +92,16 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
                   重新选择 ›
                 </Button>
               </header>
-              {loaded.state.defs.map((def, at) => (
+              {draft.state.defs.map((def, at) => (
                 <SenseLine key={at} def={def} />
               ))}
-              {loaded.state.defs.length === 0 && (
+              {draft.state.defs.length === 0 && (
                 <p className="t-sub muted">尚未选择释义（保存前至少保留 1 条）</p>
               )}
             </section>
             <CardLinksAndNote
               word={word}
-              state={loaded.state}
+              state={draft.state}
               onChange={change}
               onOpenWord={peek.show}
               onToast={notify}
@@ -108,22 +109,22 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
           </div>
         )}
       </div>
-      {loaded && (
+      {draft && (
         <>
           <div className="dock">
             <Button
               look="primary"
               block
-              disabled={loaded.phase === 'saving'}
-              onClick={() => save(loaded.state)}
+              disabled={draft.phase === 'saving'}
+              onClick={() => save(draft.state)}
             >
-              {loaded.phase === 'saving' ? '保存中…' : '保存'}
+              {draft.phase === 'saving' ? '保存中…' : '保存'}
             </Button>
           </div>
           <SensePickerSheet
             open={layer === 'picker'}
             word={word}
-            defs={loaded.state.defs}
+            defs={draft.state.defs}
             onConfirm={(defs) => change({ defs })}
             onClose={() => setLayer(null)}
           />
@@ -148,18 +149,12 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
 
 /** Starts from the stored card, which may be newer than the one the host holds. */
 function useDraft(card: Card) {
-  const [draft, setDraft] = useState<Draft>({ phase: 'loading' })
   const [opened] = useState(card)
-  useEffect(() => {
-    db.cards
-      .get(opened.id)
-      .then((stored) => {
-        const state = cardToEditState(stored ?? opened)
-        setDraft({ phase: 'editing', state, cleanKey: editStateKey(state) })
-      })
-      .catch(() => setDraft({ phase: 'unreadable' }))
+  const read = useCallback(async (): Promise<Draft> => {
+    const state = cardToEditState((await db.cards.get(opened.id)) ?? opened)
+    return { phase: 'editing', state, cleanKey: editStateKey(state) }
   }, [opened])
-  return [draft, setDraft] as const
+  return useLoaded(read, 'CardEditor')
 }
 
 /** Reads the card again: its pronunciation may have been repaired since the editor opened. */

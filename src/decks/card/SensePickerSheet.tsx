@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { CardDefinition } from '../../db/database'
 import { lookupSenseCandidates } from '../../dictionary/senseCandidates'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
 import { Sheet } from '../../ui/overlays/Sheet'
+import { useLoaded } from '../../ui/useLoaded'
 import { flattenDictSenses, indexOfDefinition, toggleDefinition } from './cardEditState'
 import { SenseLine } from './SenseLine'
 
@@ -26,12 +27,11 @@ export function SensePickerSheet({ open, ...picker }: SensePickerProps & { open:
 
 function SensePicker({ word, defs, onConfirm, onClose }: SensePickerProps) {
   const [selection, setSelection] = useState(defs)
-  const [candidates, setCandidates] = useState<CardDefinition[] | null>(null)
-  useEffect(() => {
-    lookupSenseCandidates(word)
-      .then(flattenDictSenses, () => [])
-      .then(setCandidates)
-  }, [word])
+  const lookUp = useCallback(
+    () => lookupSenseCandidates(word).then(flattenDictSenses, () => []),
+    [word],
+  )
+  const { value: candidates } = useLoaded(lookUp, 'senseCandidates')
   const kept = candidates ? selection.filter((def) => indexOfDefinition(candidates, def) < 0) : []
   const drop = ({ pos, text }: CardDefinition) =>
     setSelection(selection.filter((def) => def.pos !== pos || def.text !== text))

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useCallback } from 'react'
 import { getAllShelfEntries } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { useLoaded } from '../../ui/useLoaded'
 import { deckCoverHue } from '../../utils/coverHue'
 import { sampleCoverHue } from './sampleCoverHue'
 import { useCoverImage } from './useCoverImage'
@@ -22,21 +23,11 @@ export function useDeckCover(deckName: string | undefined): DeckCover {
   const url = book?.cover
   const key = `book:${book?.id}`
   const image = useCoverImage(url)
-
-  const [sampled, setSampled] = useState<{ key: string; hue: number | null }>()
-  useEffect(() => {
-    if (!url) return
-    let isCurrent = true
-    sampleCoverHue(url, key).then((hue) => isCurrent && setSampled({ key, hue }))
-    return () => {
-      isCurrent = false
-    }
-  }, [url, key])
-
-  const sample = sampled?.key === key ? sampled : undefined
+  const sample = useCallback(async () => (url ? sampleCoverHue(url, key) : null), [url, key])
+  const { value: sampledHue } = useLoaded(sample, 'deckCover')
   return {
     image: image ?? null,
-    hue: sample?.hue ?? (deckName === undefined ? HUE_WITHOUT_DECK : deckCoverHue(deckName)),
-    settled: shelf !== undefined && image !== undefined && (!url || sample !== undefined),
+    hue: sampledHue ?? (deckName === undefined ? HUE_WITHOUT_DECK : deckCoverHue(deckName)),
+    settled: shelf !== undefined && image !== undefined && (!url || sampledHue !== undefined),
   }
 }

@@ -1,23 +1,21 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { deletePackage, getPackages, type PackageRecord } from '../../db/database'
 import { Button, IconButton } from '../../ui/controls/Button'
+import { useLoaded } from '../../ui/useLoaded'
 import { formatByteSize } from '../../utils/byteSize'
 
 type KeptPack = Pick<PackageRecord, 'id' | 'filename' | 'size' | 'importedAt'>
 
 /** The packs that earlier imports have kept, to import again or to delete. */
 export function KeptPacks({ onImport }: { onImport: (pack: KeptPack) => void }) {
-  const [packs, setPacks] = useState<KeptPack[] | null>(null)
+  const { value: packs, failed, setValue: setPacks } = useLoaded(readKeptPacks, 'importApkg')
   const [deletingId, setDeletingId] = useState<number | null>(null)
-  useEffect(() => {
-    readKeptPacks().then(setPacks, () => setPacks([]))
-  }, [])
 
   async function remove(packId: number) {
     setDeletingId(packId)
     try {
       await deletePackage(packId)
-      setPacks((kept) => kept?.filter(({ id }) => id !== packId) ?? null)
+      setPacks((kept) => kept?.filter(({ id }) => id !== packId))
     } catch (error) {
       console.warn('[importApkg] The kept pack was not deleted:', error)
     }
@@ -27,7 +25,9 @@ export function KeptPacks({ onImport }: { onImport: (pack: KeptPack) => void }) 
   return (
     <section className="pack-import-kept">
       <h3 className="t-sub muted">本地卡包</h3>
-      {!packs?.length && <p className="t-sub muted">{packs ? '暂无已导入的卡包' : '加载中...'}</p>}
+      {!packs?.length && (
+        <p className="t-sub muted">{packs || failed ? '暂无已导入的卡包' : '加载中...'}</p>
+      )}
       <ul>
         {packs?.map((pack) => (
           <li key={pack.id}>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import {
   CARD_BACK_SECTION_LABELS,
   type CardBackSection,
@@ -16,6 +16,7 @@ import { useToast } from '../../ui/overlays/useToast'
 import { SortableList } from '../../ui/SortableList'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { SettingsPageSkeleton } from '../../ui/skeletons/settings'
+import { useLoaded } from '../../ui/useLoaded'
 import './cardBackSectionsPage.css'
 
 interface Sections {
@@ -29,14 +30,8 @@ const DEFAULT_SECTIONS: Sections = { order: [...DEFAULT_CARD_BACK_SECTION_ORDER]
 export function CardBackSectionsPage() {
   const { goBack } = useBackTarget()
   const toast = useToast()
-  const [sections, setSections] = useState<Sections | null>(null)
+  const { value: sections, setValue: setSections } = useLoaded(readSections, 'cardBackSections')
   const [confirmingReset, setConfirmingReset] = useState(false)
-  useEffect(() => {
-    Promise.all([getCardBackSectionOrder(), getCardBackHiddenSections()]).then(
-      ([order, hidden]) => setSections({ order, hidden }),
-      () => setSections(DEFAULT_SECTIONS),
-    )
-  }, [])
 
   function store({ order, hidden }: Sections) {
     setSections({ order, hidden })
@@ -57,7 +52,7 @@ export function CardBackSectionsPage() {
       <SubPageHeader title="卡背小节" onBack={goBack} />
       <SkeletonGate
         route
-        ready={sections !== null}
+        ready={sections !== undefined}
         skeleton={<SettingsPageSkeleton rows={5} />}
         className="page-gate"
       >
@@ -87,6 +82,13 @@ export function CardBackSectionsPage() {
         )}
       </SkeletonGate>
     </div>
+  )
+}
+
+function readSections(): Promise<Sections> {
+  return Promise.all([getCardBackSectionOrder(), getCardBackHiddenSections()]).then(
+    ([order, hidden]) => ({ order, hidden }),
+    () => DEFAULT_SECTIONS,
   )
 }
 

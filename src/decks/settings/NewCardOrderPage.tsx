@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import {
   collectBookRootDeckIds,
   db,
@@ -16,6 +15,7 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { useToast } from '../../ui/overlays/useToast'
 import { SortableList } from '../../ui/SortableList'
 import { repeat, SkeletonBlock } from '../../ui/skeletons/blocks'
+import { useLoaded } from '../../ui/useLoaded'
 import './newCardOrderPage.css'
 
 /** By deck id, in the order in which the books give new cards. */
@@ -26,10 +26,7 @@ export function NewCardOrderPage() {
   const { goBack } = useBackTarget()
   const toast = useToast()
   const shelf = useLiveStoreQuery(() => db.bookShelf.toArray(), [], [])
-  const [books, setBooks] = useState<BookDecks | 'loading' | 'failed'>('loading')
-  useEffect(() => {
-    readBookDecks().then(setBooks, () => setBooks('failed'))
-  }, [])
+  const { value: books, failed, setValue: setBooks } = useLoaded(readBookDecks, 'newCardOrder')
 
   function reorder(before: BookDecks, ids: number[]) {
     setBooks(new Map(ids.map((id) => [id, before.get(id)!])))
@@ -44,16 +41,17 @@ export function NewCardOrderPage() {
       <SubPageHeader title="新卡顺序" onBack={goBack} />
       <main className="page-body">
         <div className="column new-card-order">
-          {books === 'loading' &&
+          {!books &&
+            !failed &&
             repeat(3, (at) => <SkeletonBlock key={at} w="100%" h={72} r={16} />)}
-          {books === 'failed' && <StateMessage kind="error" title="加载失败" text="请返回后重试" />}
-          {books instanceof Map && books.size === 0 && (
+          {failed && <StateMessage kind="error" title="加载失败" text="请返回后重试" />}
+          {books?.size === 0 && (
             <StateMessage
               title="还没有书籍牌组"
               text={['添加英文书并划词制卡后，', '这里会列出可排序的书']}
             />
           )}
-          {books instanceof Map && books.size > 0 && (
+          {books && books.size > 0 && (
             <>
               <p className="t-sub sec">新卡按这个顺序一本一本来；拖住右侧把手调整先后。</p>
               <SortableList

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { type Card, type ForecastDayCard, fetchForecastDayCards } from '../../db/database'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { repeat } from '../../ui/skeletons/blocks'
+import { useLoaded } from '../../ui/useLoaded'
 import { CardDetailSheet } from '../card/CardDetailSheet'
 import { ForecastBarSelector } from './ForecastBarSelector'
 import { ForecastCardRow, ForecastRowSkeleton } from './ForecastCardRow'
@@ -18,11 +19,6 @@ interface ForecastDayPanelProps {
   onClose: () => void
 }
 
-interface DayRows {
-  dateKey: string
-  rows: ForecastDayCard[]
-}
-
 /** The cards that fall due on one of the next days. */
 export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayPanelProps) {
   const [open, setOpen] = useState(true)
@@ -31,7 +27,7 @@ export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayP
   const loaded = useDayRows(day.dateKey)
   const close = () => setOpen(false)
 
-  const isStale = loaded !== null && loaded.dateKey !== day.dateKey
+  const isStale = loaded !== undefined && loaded.dateKey !== day.dateKey
   const redistributed = loaded?.rows.filter((row) => row.redistributed).length ?? 0
   return (
     <>
@@ -91,17 +87,10 @@ function DayList({ rows, onOpen }: { rows: ForecastDayCard[]; onOpen: (card: Car
 }
 
 /** The rows of the day that was loaded last, which stay until those of `dateKey` have arrived. */
-function useDayRows(dateKey: string): DayRows | null {
-  const [loaded, setLoaded] = useState<DayRows | null>(null)
-  useEffect(() => {
-    let isCurrent = true
-    fetchForecastDayCards(dateKey).then(
-      (rows) => isCurrent && setLoaded({ dateKey, rows }),
-      (error) => console.error('[ForecastDayPanel]', error),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [dateKey])
-  return loaded
+function useDayRows(dateKey: string) {
+  const load = useCallback(
+    async () => ({ dateKey, rows: await fetchForecastDayCards(dateKey) }),
+    [dateKey],
+  )
+  return useLoaded(load, 'ForecastDayPanel', { keepValue: true }).value
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import {
   type Book,
   bookDataToArrayBuffer,
@@ -10,6 +10,7 @@ import {
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/look/Icon'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
+import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'
 import { decodeBookText, parseTxtBook } from '../../utils/txt/txtChapters'
 import './txtResplitDialog.css'
@@ -121,17 +122,11 @@ function PreviewText({ preview }: { preview: ResplitPreview | undefined }) {
 
 /** Undefined while it is being worked out. */
 function useResplitPreview(book: Book | undefined, foldStyle: TxtFoldStyle) {
-  const [preview, setPreview] = useState<ResplitPreview>()
-  useEffect(() => {
-    if (!book) return
-    let wanted = true
-    previewResplit(book, foldStyle).then((result) => wanted && setPreview(result))
-    return () => {
-      wanted = false
-      setPreview(undefined)
-    }
-  }, [book, foldStyle])
-  return preview
+  const load = useCallback(
+    async () => (book ? previewResplit(book, foldStyle) : undefined),
+    [book, foldStyle],
+  )
+  return useLoaded(load, 'TxtResplitDialog').value
 }
 
 async function previewResplit(book: Book, foldStyle: TxtFoldStyle): Promise<ResplitPreview> {

@@ -1,7 +1,7 @@
 /** What makes a book fit for the shared list, and what is sent of it. */
 
-import { useEffect, useState } from 'react'
 import type { BookAnalysis } from '../../db/database'
+import { useLoaded } from '../../ui/useLoaded'
 import { buildBookFingerprint, encodeBookFingerprint } from '../../vocab/bookFingerprint'
 import {
   type CocaFrequencyTable,
@@ -24,9 +24,6 @@ export function fingerprintOf(analysis: BookAnalysis, table: CocaFrequencyTable)
 
 /** Undefined while the table loads, null when that failed; the next mount tries again. */
 export function useFrequencyTable(): CocaFrequencyTable | null | undefined {
-  const [table, setTable] = useState<CocaFrequencyTable | null | undefined>(
-    getCocaFrequency() ?? undefined,
-  )
-  useEffect(() => void loadCocaFrequency().then(setTable, () => setTable(null)), [])
-  return table
+  const { value, failed } = useLoaded(loadCocaFrequency, 'sharedBooks')
+  return failed ? null : (value ?? getCocaFrequency() ?? undefined)
 }

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import { useDailyArticleContext } from '../../ai/shorts/DailyArticleProvider'
 import { BOOK_FILE_EXTENSIONS } from '../../db/books/bookFiles'
 import { getUncardedCount } from '../../db/database'
@@ -12,6 +11,7 @@ import { TabPageHeader } from '../../ui/controls/PageHeader'
 import { Spinner } from '../../ui/controls/Progress'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
 import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
+import { useLoaded } from '../../ui/useLoaded'
 import { dateKey } from '../../utils/time/days'
 import { formatReadingTime } from '../../utils/time/readingTime'
 import { RecommendEntry } from '../sharedList/RecommendEntry'
@@ -59,10 +59,7 @@ export function ShelfHeader({
 
 function useShelfMenu(): MenuItem[] {
   const count = useLiveStoreQuery(getUncardedCount, [], 0)
-  const [isDevBuild, setDevBuild] = useState(false)
-  useEffect(() => {
-    getBuildChannel().then((channel) => setDevBuild(channel === 'dev'))
-  }, [])
+  const { value: channel } = useLoaded(getBuildChannel, 'shelf')
   const { retry } = useDailyArticleContext()
   const regenerate: MenuItem = {
     icon: 'refresh',
@@ -83,6 +80,6 @@ function useShelfMenu(): MenuItem[] {
     ...(nativeBridge.isNative() ? [scan] : []),
     { icon: 'bookmark', label: '我的摘录', count, onClick: () => navigateTo(ROUTES.staging) },
     { icon: 'pencil', label: '短文设置', onClick: () => navigateTo(ROUTES.shorts) },
-    ...(isDevBuild ? [regenerate] : []),
+    ...(channel === 'dev' ? [regenerate] : []),
   ]
 }

@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { getEpubProgress } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { useLoaded } from '../../ui/useLoaded'
 import { fetchBookstoreCatalog } from '../catalog/catalogClient'
 import {
   type CatalogShelfState,
@@ -23,11 +24,11 @@ type Download = { phase: 'idle' | 'error' } | { phase: 'downloading'; percent: n
 
 /** A catalog book and what the shelf holds of it, as of the first render. */
 export function useCatalogBook(id: string): BookLoad {
-  const [load, setLoad] = useState<BookLoad>({ phase: 'loading' })
-  useEffect(() => {
-    loadBook(id).then(setLoad, () => setLoad({ phase: 'error' }))
-  }, [id])
-  return load
+  const { value, failed } = useLoaded(
+    useCallback(() => loadBook(id), [id]),
+    'bookstore',
+  )
+  return value ?? { phase: failed ? 'error' : 'loading' }
 }
 
 /** A download goes on when its screen is left, but then leaves the user where they are. */

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useCallback } from 'react'
 import { countWords, isMultiWord } from '../../ai/parse/selectionKind'
 import { lookupPhrase } from '../../dictionary/dictionaryClient'
+import { useLoaded } from '../../ui/useLoaded'
 import type { PhraseItem } from '../panel/lookupPanelProps'
 import { type DetectedPhrase, detectPhrase, PHRASE_MAX_TOKENS } from './phraseChunker'
 
@@ -17,19 +18,12 @@ export function useSelectionPhrases({ selection, sentence, nonce, enabled }: Phr
   selectionPhraseItems: PhraseItem[]
 } {
   const text = enabled ? selection.trim() : ''
-  const [answer, setAnswer] = useState<{ nonce: number; phrases: PhraseItem[] }>()
-  useEffect(() => {
-    if (!text) return
-    let isCurrent = true
-    findPhrases(text, sentence)
-      .catch(() => [])
-      .then((phrases) => isCurrent && setAnswer({ nonce, phrases }))
-    return () => {
-      isCurrent = false
-    }
-  }, [text, sentence, nonce])
-
-  const phrases = text && answer?.nonce === nonce ? answer.phrases : []
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each selection is looked up anew
+  const find = useCallback(
+    async () => (text ? findPhrases(text, sentence) : []),
+    [text, sentence, nonce],
+  )
+  const phrases = useLoaded(find, 'selectionPhrases').value ?? []
   return isMultiWord(text)
     ? { items: [], selectionPhraseItems: phrases }
     : { items: phrases, selectionPhraseItems: [] }

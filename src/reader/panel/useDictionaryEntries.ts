@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo } from 'react'
 import { recordWordLookup } from '../../db/database'
 import {
   type DictLookupResult,
@@ -7,6 +7,7 @@ import {
   lookupWord,
 } from '../../dictionary/dictionaryClient'
 import { definitionsByPos, firstSelectedWord, type PosGroup } from '../../dictionary/glossLines'
+import { useLoaded } from '../../ui/useLoaded'
 
 export interface DictionaryEntries extends Omit<DictLookupResult, 'primary'> {
   loading: boolean
@@ -38,34 +39,27 @@ export function useDictionaryEntries(
 ): DictionaryEntries {
   const selection = enabled || force ? (word ?? '') : ''
   const key = /\s/.test(selection.trim()) ? '' : firstSelectedWord(selection)
-  // An answer is shown only with the very lookup that it belongs to.
-  const lookup = useMemo(() => ({ key, nonce, enabled }), [key, nonce, enabled])
-  const [answer, setAnswer] = useState<{ lookup: typeof lookup; entries: DictionaryEntries }>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: either of them asks for a lookup of its own
+  const lookUp = useCallback(
+    async (signal: AbortSignal) => {
+      if (key && !isDictReady()) await ensureDictReady()
+      return key && !signal.aborted ? lookupWord(key) : undefined
+    },
+    [key, nonce, enabled],
+  )
+  const { value: result } = useLoaded(lookUp, 'dictionaryLookup')
+  const entries = useMemo(() => result && toEntries(result), [result])
 
   const countLookup = useEffectEvent(() => {
     if (!enabled || !bookId) return
     recordWordLookup(key, bookId).catch((error) => console.warn('[dictionaryLookup]', error))
   })
-
   useEffect(() => {
-    if (!lookup.key) return
-    let isCurrent = true
-    const run = async () => {
-      if (!isDictReady()) await ensureDictReady()
-      if (!isCurrent) return
-      const reply = await lookupWord(lookup.key)
-      if (!isCurrent) return
-      setAnswer({ lookup, entries: toEntries(reply) })
-      if (reply.primary) countLookup()
-    }
-    run()
-    return () => {
-      isCurrent = false
-    }
-  }, [lookup])
+    if (result?.primary) countLookup()
+  }, [result])
 
   if (!key) return selection ? NOT_FOUND : NO_ENTRIES
-  return answer?.lookup === lookup ? answer.entries : LOADING
+  return entries ?? LOADING
 }
 
 function toEntries({ primary, allEntries, pronByHeadword }: DictLookupResult): DictionaryEntries {

@@ -1,4 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useCallback } from 'react'
+import { useLoaded } from '../../ui/useLoaded'
+import { errorMessage } from '../../utils/errorMessage'
 import { type OpenBook, openBook } from '../host/openBook'
 import { useReaderSettings } from '../look/useReaderSettings'
 import { ReaderNotice } from './ReaderNotice'
@@ -17,24 +19,17 @@ type Opening =
   | { phase: 'failed'; message: string }
   | { phase: 'open'; book: OpenBook }
 
+const LOADING: Opening = { phase: 'loading' }
+
 /** Reads the book, its saved place and the settings, and shows the book once all of them are there. */
 export function ReaderScreen({ bookId, focusCfi }: ReaderScreenProps) {
   const settings = useReaderSettings()
-  const [opening, setOpening] = useState<Opening>({ phase: bookId > 0 ? 'loading' : 'missing' })
+  const { value: opening = LOADING, setValue: setOpening } = useLoaded(
+    useCallback(() => open(bookId), [bookId]),
+    'reader',
+  )
   const fail = (message: string) => setOpening({ phase: 'failed', message })
   useDeviceLook(settings)
-
-  useEffect(() => {
-    if (!(bookId > 0)) return
-    let isCurrent = true
-    openBook(bookId).then(
-      (book) => isCurrent && setOpening(book ? { phase: 'open', book } : { phase: 'missing' }),
-      (error) => isCurrent && setOpening({ phase: 'failed', message: error?.message ?? '' }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [bookId])
 
   return (
     <div className="reader-screen">
@@ -49,4 +44,13 @@ export function ReaderScreen({ bookId, focusCfi }: ReaderScreenProps) {
       )}
     </div>
   )
+}
+
+async function open(bookId: number): Promise<Opening> {
+  try {
+    const book = bookId > 0 && (await openBook(bookId))
+    return book ? { phase: 'open', book } : { phase: 'missing' }
+  } catch (error) {
+    return { phase: 'failed', message: errorMessage(error, '') }
+  }
 }

@@ -1,30 +1,24 @@
-import { useEffect, useState } from 'react'
 import { getActiveWordbookId, getDecks, resolveStudyScope } from '../../db/database'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { StudySkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { useLoaded } from '../../ui/useLoaded'
 import { StudyHeader } from './StudyHeader'
 import { StudyLoadError } from './StudyMessage'
 import { StudyPage } from './StudyPage'
 
 /** Studies the chosen wordbook, or all books. */
 export function StudyPageRoute() {
-  const [scope, setScope] = useState<number[] | 'unreadable' | null>(null)
-  useEffect(() => {
-    if (scope !== null) return
-    Promise.all([getDecks(), getActiveWordbookId()]).then(
-      ([decks, activeId]) => setScope(resolveStudyScope(decks, activeId)),
-      (error) => {
-        console.error('学习范围读取失败', error)
-        setScope('unreadable')
-      },
-    )
-  }, [scope])
-  return Array.isArray(scope) ? (
+  const { value: scope, failed, retry } = useLoaded(readStudyScope, 'studyScope')
+  return scope ? (
     <StudyPage scope={scope} />
   ) : (
-    <PageWithoutScope isUnreadable={scope !== null} onRetry={() => setScope(null)} />
+    <PageWithoutScope isUnreadable={failed} onRetry={retry} />
   )
+}
+
+async function readStudyScope(): Promise<number[]> {
+  return resolveStudyScope(...(await Promise.all([getDecks(), getActiveWordbookId()])))
 }
 
 function PageWithoutScope({

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import {
   DIFFICULT_LIST_SIZE,
@@ -10,6 +10,7 @@ import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { Icon } from '../../ui/look/Icon'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { ReviewStatsSkeleton } from '../../ui/skeletons/stats'
+import { useLoaded } from '../../ui/useLoaded'
 import { BoardSummary } from './BoardSummary'
 import { HardWordRow } from './HardWordRow'
 import {
@@ -90,18 +91,14 @@ export function ReviewStatsPage() {
   )
 }
 
-/** Undefined until the first comparison has ended, null while none has succeeded. */
+/** Undefined until the first comparison has ended, null when the latest one has failed. */
 function useBoardChanges(ranking: DifficultCardStat[] | null): BoardChanges | null | undefined {
-  const [board, setBoard] = useState<BoardChanges | null>()
-  useEffect(() => {
-    if (!ranking) return
-    let isCurrent = true
-    updateHardWordBoard(ranking.map(({ cardId }) => cardId))
-      .catch((error) => console.warn('[ReviewStatsPage] 榜单快照失败（忽略）', error))
-      .then((changes) => isCurrent && setBoard((last) => changes ?? last ?? null))
-    return () => {
-      isCurrent = false
-    }
+  const compare = useCallback(async () => {
+    if (!ranking) return undefined
+    return updateHardWordBoard(ranking.map(({ cardId }) => cardId)).catch((error) => {
+      console.warn('[ReviewStatsPage] 榜单快照失败（忽略）', error)
+      return null
+    })
   }, [ranking])
-  return board
+  return useLoaded(compare, 'ReviewStatsPage', { keepValue: true }).value
 }

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect } from 'react'
 import type { Card } from '../../db/database'
 import { useToast } from '../../ui/overlays/useToast'
+import { useLoaded } from '../../ui/useLoaded'
 import { dateKey } from '../../utils/time/days'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { answerCard, loadReviewCards, type ReviewAnswer, type ReviewPass } from './reviewPass'
@@ -17,8 +18,8 @@ interface ReviewState extends ReviewPass {
 /** As long as the slide in the stylesheet. */
 const SLIDE_OUT_MS = 280
 
-const LOADING: ReviewState = {
-  phase: 'loading',
+const START: ReviewState = {
+  phase: 'front',
   cards: [],
   index: 0,
   undo: null,
@@ -28,43 +29,33 @@ const LOADING: ReviewState = {
 
 /** One pass through the most difficult cards. It writes nothing to the database. */
 export function useCustomReview(limit: number) {
-  const [state, setState] = useState(LOADING)
+  const load = useCallback(
+    async (): Promise<ReviewState> => ({ ...START, cards: await loadReviewCards(limit) }),
+    [limit],
+  )
+  const { value, failed, retry, setValue: setState } = useLoaded(load, 'CustomReviewPage')
+  const state = value ?? { ...START, phase: failed ? 'failed' : 'loading' }
   const { phase, cards, undo } = state
   const toast = useToast()
   const today = useTodayKey()
 
   useEffect(() => {
-    if (phase !== 'loading') return
-    let isCurrent = true
-    loadReviewCards(limit).then(
-      (loaded) => isCurrent && setState({ ...LOADING, phase: 'front', cards: loaded }),
-      (error) => {
-        console.error('[CustomReviewPage]', error)
-        if (isCurrent) setState({ ...LOADING, phase: 'failed' })
-      },
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [phase, limit])
-
-  useEffect(() => {
     if (phase !== 'leaving') return
     const timer = setTimeout(() => {
       const dayKey = dateKey(Date.now())
-      setState((last) => showCard(last, answerCard(last, last.answer!, dayKey)))
+      setState((last) => last && showCard(last, answerCard(last, last.answer!, dayKey)))
     }, SLIDE_OUT_MS)
     return () => clearTimeout(timer)
-  }, [phase])
+  }, [phase, setState])
 
   return {
     ...state,
     canUndo: undo?.dateKey === today && phase !== 'leaving',
-    retry: () => setState(LOADING),
-    flip: () => setState((last) => ({ ...last, phase: 'back' })),
+    retry,
+    flip: () => setState((last) => last && { ...last, phase: 'back' }),
     // A second tap while the card slides out must not answer the next one.
     give: (answer: ReviewAnswer) =>
-      setState((last) => (last.phase === 'back' ? { ...last, phase: 'leaving', answer } : last)),
+      setState((last) => (last?.phase === 'back' ? { ...last, phase: 'leaving', answer } : last)),
     takeBack() {
       if (undo?.dateKey !== dateKey(Date.now())) return setState({ ...state, undo: null })
       const { restored, ...pass } = applyUndoEntry(cards, undo)
@@ -72,10 +63,13 @@ export function useCustomReview(limit: number) {
       if (!restored) toast.show('撤回失败，请重试', { tone: 'error' })
     },
     replaceCard: (saved: Card) =>
-      setState((last) => ({
-        ...last,
-        cards: last.cards.map((card) => (card.id === saved.id ? saved : card)),
-      })),
+      setState(
+        (last) =>
+          last && {
+            ...last,
+            cards: last.cards.map((card) => (card.id === saved.id ? saved : card)),
+          },
+      ),
   }
 }
 

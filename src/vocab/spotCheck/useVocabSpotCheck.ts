@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent } from 'react'
+import { useLoaded } from '../../ui/useLoaded'
 import { loadVocabEstimate } from '../vocabTestRecord'
 import { type RunningRound, SETTLEMENT_FAILED, startSpotCheckRound } from './spotCheckRound'
 
@@ -18,21 +19,12 @@ const SPOT_CHECK_SETTLE_DELAY_MS = 380
 
 /** Rounds of `count` words; with Infinity a round goes on until `settle` is called. */
 export function useVocabSpotCheck(count: number) {
-  const [state, setState] = useState<SpotCheckState>({ phase: 'loading' })
-
-  useEffect(() => {
-    let isCurrent = true
-    setState({ phase: 'loading' })
-    openRound(count, '可体检的词不足，先去阅读或复习积累更多词汇吧。')
-      .catch((error): SpotCheckState => {
-        console.error('[spotCheck] A round could not be started:', error)
-        return { phase: 'loading', error: '加载失败，请重试' }
-      })
-      .then((opened) => isCurrent && setState(opened))
-    return () => {
-      isCurrent = false
-    }
-  }, [count])
+  const openFirst = useCallback(
+    () => openRound(count, '可体检的词不足，先去阅读或复习积累更多词汇吧。'),
+    [count],
+  )
+  const { value, failed, setValue: setState } = useLoaded(openFirst, 'spotCheck')
+  const state = value ?? { phase: 'loading', error: failed ? '加载失败，请重试' : undefined }
 
   const quiz = state.phase === 'quiz' && !state.isSettling ? state : undefined
   const currentWord = quiz?.round.samples[quiz.answers.length]
@@ -70,7 +62,7 @@ export function useVocabSpotCheck(count: number) {
     async restart(): Promise<void> {
       try {
         const opened = await openRound(count, '可体检的词不足')
-        setState((current) => (current.phase === 'result' ? opened : current))
+        setState((current) => (current?.phase === 'result' ? opened : current))
       } catch (error) {
         console.error('[spotCheck] Another round could not be started:', error)
       }

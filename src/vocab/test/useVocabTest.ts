@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useLoaded } from '../../ui/useLoaded'
 import { sleep } from '../../utils/async'
 import { PSEUDOWORD_SLOTS, TEST_ITEM_COUNT } from '../tiers/tierSampler'
 import { type FinishedTest, finishTest } from './finishTest'
@@ -13,43 +14,32 @@ export type VocabTestState =
 const MIN_LOADING_MS = 450
 const FADE_MS = 320
 
+const LOADING: VocabTestState = { phase: 'loading' }
+const LOADING_FAILED: VocabTestState = {
+  phase: 'loading',
+  error: '词频数据加载失败，请检查网络连接后重试。',
+}
+
 /** One visit to the vocabulary test. Nothing of an unfinished test is stored. */
 export function useVocabTest() {
-  const [kit, setKit] = useState<TestKit>()
-  const [state, setState] = useState<VocabTestState>({ phase: 'loading' })
-
-  useEffect(() => {
-    let isOpen = true
-    Promise.all([loadWarmKit(), sleep(MIN_LOADING_MS)]).then(
-      ([loaded]) => {
-        if (!isOpen) return
-        setKit(loaded)
-        setState({ phase: 'loadingOut' })
-      },
-      (error) => {
-        console.error('[vocabTest] The word lists could not be loaded:', error)
-        setState({ phase: 'loading', error: '词频数据加载失败，请检查网络连接后重试。' })
-      },
-    )
-    return () => {
-      isOpen = false
-    }
-  }, [])
+  const { value: kit, failed } = useLoaded(loadWarmKit, 'vocabTest')
+  const [stage, setStage] = useState<VocabTestState>({ phase: 'loadingOut' })
+  const state = kit ? stage : failed ? LOADING_FAILED : LOADING
 
   useEffect(() => {
     const next = afterFade(state)
     if (!next) return
-    const timer = setTimeout(() => setState(next), FADE_MS)
+    const timer = setTimeout(() => setStage(next), FADE_MS)
     return () => clearTimeout(timer)
   }, [state])
 
   async function answerQuestion(level: number): Promise<void> {
     if (!kit || state.phase !== 'quiz') return
     const run = answerItem(kit.engine, state, level)
-    if (run.currentIndex < run.words.length) return setState({ phase: 'quiz', ...run })
-    setState({ phase: 'computing' })
+    if (run.currentIndex < run.words.length) return setStage({ phase: 'quiz', ...run })
+    setStage({ phase: 'computing' })
     const estimate = kit.engine.estimate(run.session)
-    setState({ phase: 'done', ...(await finishTest(estimate, run.answers, kit.index, kit.table)) })
+    setStage({ phase: 'done', ...(await finishTest(estimate, run.answers, kit.index, kit.table)) })
   }
 
   const run = 'words' in state ? state : undefined
@@ -60,16 +50,18 @@ export function useVocabTest() {
     answeredCount: run?.answers.size ?? 0,
     itemCount: TEST_ITEM_COUNT,
     plannedPseudowords: PSEUDOWORD_SLOTS.size,
-    startQuiz: () => kit && setState({ phase: 'introOut', ...startRun(kit.engine) }),
+    startQuiz: () => kit && setStage({ phase: 'introOut', ...startRun(kit.engine) }),
     answerQuestion,
-    restart: () => kit && setState({ phase: 'quiz', ...startRun(kit.engine) }),
+    restart: () => kit && setStage({ phase: 'quiz', ...startRun(kit.engine) }),
   }
 }
 
 /** The first pseudoword builds the letter model, which is better done behind the skeleton. */
 async function loadWarmKit(): Promise<TestKit> {
+  const shownLongEnough = sleep(MIN_LOADING_MS)
   const kit = await loadTestKit()
   startRun(kit.engine)
+  await shownLongEnough
   return kit
 }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useCallback, useState } from 'react'
 import { useLocation } from 'react-router-dom'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
@@ -7,6 +7,7 @@ import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { CardifySkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { useLoaded } from '../../ui/useLoaded'
 import { CardifyDoneScreen } from './CardifyDoneScreen'
 import { CARDIFY_TITLE, CardifyReview } from './CardifyReview'
 import { type CardifyVisit, currentWord } from './cardifyVisit'
@@ -17,29 +18,14 @@ import './cardifyPage.css'
 /** Turns the saved words that have no card into cards, one after another. */
 export function CardifyPage() {
   const [focusWordId] = useState<unknown>(useLocation().state?.focusWordId)
-  const [loaded, setLoaded] = useState<CardifyVisit | 'failed' | null>(null)
-  useEffect(() => {
-    const closed = new AbortController()
-    loadVisit(focusWordId, closed.signal).then(
-      (visit) => visit && setLoaded(visit),
-      (error) => {
-        console.error('[CardifyPage]', error)
-        setLoaded('failed')
-      },
-    )
-    return () => closed.abort()
-  }, [focusWordId])
+  const load = useCallback((closed: AbortSignal) => loadVisit(focusWordId, closed), [focusWordId])
+  const { value: visit, failed } = useLoaded(load, 'CardifyPage')
 
-  if (loaded && loaded !== 'failed') return <LoadedVisit loaded={loaded} />
+  if (visit) return <LoadedVisit loaded={visit} />
   return (
     <PlainPage>
-      <SkeletonGate
-        route
-        className="page-gate"
-        ready={loaded !== null}
-        skeleton={<CardifySkeleton />}
-      >
-        {loaded && <StateMessage kind="error" title="加载失败" text="请返回后重试" />}
+      <SkeletonGate route className="page-gate" ready={failed} skeleton={<CardifySkeleton />}>
+        {failed && <StateMessage kind="error" title="加载失败" text="请返回后重试" />}
       </SkeletonGate>
     </PlainPage>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import {
   getStagedWordsByPrefix,
   getStagedWordsPaged,
@@ -8,6 +8,7 @@ import {
 } from '../../db/database'
 import { ensureDictReady, isDictReady, suggestWords } from '../../dictionary/dictionaryClient'
 import { SearchField } from '../../ui/controls/TextField'
+import { useLoaded } from '../../ui/useLoaded'
 import { boldMatchInText } from '../../utils/text/textMarks'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { sentenceOf } from '../savedWordText'
@@ -31,10 +32,7 @@ const EXCERPT_GROUP_PREVIEW_ROWS = 3
 /** Finds the word to link among the saved words and in the dictionary. */
 export function LinkTargetSearch(props: LinkTargetProps) {
   const [text, setText] = useState('')
-  const [recent, setRecent] = useState<StagedWord[] | null>(null)
-  useEffect(() => {
-    getStagedWordsPaged(0, RECENT_EXCERPTS_LIMIT).then(setRecent, () => setRecent([]))
-  }, [])
+  const { value: recent } = useLoaded(readRecentExcerpts, 'linkTargetSearch')
   const query = text.trim().toLowerCase()
   const { found, searching } = useDebouncedSearch(
     query,
@@ -85,6 +83,10 @@ export function LinkTargetSearch(props: LinkTargetProps) {
       </div>
     </>
   )
+}
+
+function readRecentExcerpts(): Promise<StagedWord[]> {
+  return getStagedWordsPaged(0, RECENT_EXCERPTS_LIMIT).catch(() => [])
 }
 
 /** `suggestions` is null when the dictionary cannot be used. */

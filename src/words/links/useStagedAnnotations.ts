@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { StagedWord } from '../../db/database'
+import { useLoaded } from '../../ui/useLoaded'
 import type { LinkEditHandlers } from './WordLinkPanel'
 import {
   applyEdits,
@@ -10,18 +11,14 @@ import {
   saveEdits,
   stagePairNote,
   stageRemoval,
-  type WordAnnotations,
 } from './wordAnnotations'
 
 /** A saved word's links and notes with the user's unsaved edits laid over them. */
 export function useStagedAnnotations({ id, word }: StagedWord) {
-  const [stored, setStored] = useState<WordAnnotations | null>(null)
-  const [failed, setFailed] = useState(false)
+  const read = useCallback(() => readAnnotations({ id, word }), [id, word])
+  const { value: stored, failed, setValue: setStored } = useLoaded(read, 'wordLinks')
   const [edits, setEdits] = useState(NO_EDITS)
   const [saving, setSaving] = useState(false)
-  useEffect(() => {
-    readAnnotations({ id, word }).then(setStored, () => setFailed(true))
-  }, [id, word])
   const shown = stored && applyEdits(stored, edits, word)
 
   const handlers: LinkEditHandlers = {
@@ -43,7 +40,7 @@ export function useStagedAnnotations({ id, word }: StagedWord) {
     setSaving(true)
     try {
       const skipped = await saveEdits({ id, word }, edits)
-      setStored(await readAnnotations({ id, word }))
+      setStored(await read())
       // What the user changed during the save is still to be saved.
       const written = new Set<object>([...edits.removals, ...edits.adds, ...edits.pairNotes])
       setEdits((staged) => dropEdits(staged, (edit) => written.has(edit)))

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useLoaded } from '../../../ui/useLoaded'
 import { errorMessage } from '../../../utils/errorMessage'
 import { deleteLocalModel, downloadLocalModel, type ModelDownloadProgress } from './localModels'
 import {
@@ -19,15 +20,11 @@ interface VoiceModels {
   sizes: Map<LocalModelId, number>
 }
 
-/** The voice models on this device and what can be done with them; `models` is null while loading. */
+/** The voice models on this device and what can be done with them; `models` is undefined while loading. */
 export function useVoiceModels() {
-  const [models, setModels] = useState<VoiceModels | null>(null)
+  const { value: models, setValue: setModels } = useLoaded(readModels, 'voiceModels')
   const [progress, setProgress] = useState<ModelDownloadProgress & { model: LocalModelId }>()
   const [error, setError] = useState('')
-
-  useEffect(() => {
-    readModels().then(setModels)
-  }, [])
 
   /** Whatever comes of a change, the list then shows what is really on the device. */
   async function change(action: () => Promise<unknown>): Promise<void> {
