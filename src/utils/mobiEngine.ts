@@ -1,3 +1,6 @@
+import { withTimeout } from './async'
+import { fetchWithTimeout, SHORT_ANSWER_MS } from './network/request'
+
 /** The reader's module for MOBI books, which the app also needs by itself: for import and analysis. */
 export const MOBI_ENGINE_PATH = '/tessary-js/src/mobi.js'
 
@@ -22,7 +25,7 @@ export function loadMobiEngine(): Promise<MobiEngine> {
 
 async function load(): Promise<MobiEngine> {
   try {
-    return await moduleLoader.load(MOBI_ENGINE_PATH)
+    return await importInTime(MOBI_ENGINE_PATH)
   } catch (error) {
     console.warn('[mobiEngine] direct import failed, falling back to blob module:', error)
     return importMobiEngineFromBlob()
@@ -31,15 +34,23 @@ async function load(): Promise<MobiEngine> {
 
 /** For web views that fetch the file but do not accept it as a module from its own address. */
 export async function importMobiEngineFromBlob(): Promise<MobiEngine> {
-  const response = await fetch(MOBI_ENGINE_PATH)
+  const signal = AbortSignal.timeout(SHORT_ANSWER_MS)
+  const response = await fetchWithTimeout(MOBI_ENGINE_PATH, { signal })
   if (!response.ok) throw new Error(`mobi engine fetch failed: ${response.status}`)
   const source = absolutizeModuleSpecifiers(await response.text())
   const address = URL.createObjectURL(new Blob([source], { type: 'text/javascript' }))
   try {
-    return await moduleLoader.load(address)
+    return await importInTime(address)
   } finally {
     URL.revokeObjectURL(address)
   }
+}
+
+/** An import has no time limit of its own, and a silent server would hold it for minutes. */
+function importInTime(address: string): Promise<MobiEngine> {
+  return withTimeout(moduleLoader.load(address), SHORT_ANSWER_MS, () => {
+    throw new Error('mobi engine import timed out')
+  })
 }
 
 /** Relative references lead nowhere from an object address, so they are written out in full. */

@@ -8,10 +8,22 @@ import {
 } from '../mobiEngine'
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
 const book = buildMobi({ title: 'Found', chapters: ['<p>Text</p>'] })
+
+test('ends when the server stays silent', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const silence = new Promise<never>(() => {})
+  vi.spyOn(moduleLoader, 'load').mockReturnValue(silence)
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response())
+  const ended = expect(loadMobiEngine()).rejects.toThrow('mobi engine import timed out')
+  await vi.runAllTimersAsync()
+  await ended
+})
 
 test('tries again after a failure, and shares one load that succeeds', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
