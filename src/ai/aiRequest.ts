@@ -1,86 +1,50 @@
-import { getDeviceId } from '../db/deviceId'
-import { forceSignOut, getSession, isSessionGoneCode } from '../platform/account/session'
 import { buildSettings } from '../utils/buildSettings'
-import { parseJson } from '../utils/json'
+import { newRequestId } from '../utils/network/request'
+import { ServerError, type ServerRequest, serverRequest } from '../utils/network/serverRequest'
+import { AiServiceError } from './aiService'
 
-export interface AiRequest {
+export interface AiRequest<Answer = unknown> extends ServerRequest<Answer> {
   url: string
-  method?: 'GET' | 'POST' | 'DELETE'
-  /** A form is sent as it is, anything else as JSON. */
-  body?: unknown
-  /** Covers the whole exchange, the reading of the answer included. */
-  timeoutMs: number
-  requestId: string
+  requestId?: string
 }
 
-/** The errors of one service: the only thing in which the services' requests differ. */
+/** What one service tells the user about its failures. */
 export interface AiFailures {
-  /** A status outside 2xx. `token` is the session that was sent, for `accountErrorFromStatus`. */
-  refused: (status: number, bodyText: string, token: string | undefined) => Error
-  /** A 2xx answer that is not JSON. */
-  unreadable: (status: number) => Error
-  network: () => Error
-  timeout: () => Error
+  /** A refusal for another reason than a missing sign-in. */
+  refused: (refusal: ServerError) => AiServiceError
+  /** A successful answer that is not JSON. */
+  unreadable: () => AiServiceError
+  network: () => AiServiceError
+  timeout: () => AiServiceError
   /** The browser stopped the transfer; counts as a network failure when not given. */
-  aborted?: () => Error
+  aborted?: () => AiServiceError
 }
 
-/** One request to an AI service of the server. Resolves with the parsed answer and never retries. */
-export async function sendAiRequest(
-  { url, method = 'POST', body, timeoutMs, requestId }: AiRequest,
+/** A request to an AI service of the server; fails with `AiServiceError` only. */
+export async function sendAiRequest<Answer = unknown>(
+  { url, requestId = newRequestId(), headers, ...request }: AiRequest<Answer>,
   failures: AiFailures,
-): Promise<unknown> {
-  const token = getSession()?.token
-  const isJson = body !== undefined && !(body instanceof FormData)
-  let response: Response
-  let text: string
+): Promise<Answer> {
   try {
-    response = await fetch(url, {
-      method,
-      headers: isJson ? aiJsonHeaders(requestId) : aiFeatureHeaders(requestId),
-      body: isJson ? JSON.stringify(body) : (body as FormData | undefined),
-      signal: AbortSignal.timeout(timeoutMs),
+    return await serverRequest(url, {
+      method: 'POST',
+      session: true,
+      appToken: buildSettings.featureAppToken,
+      headers: { 'X-Request-Id': requestId, ...headers },
+      ...request,
     })
-    text = await response.text()
   } catch (error) {
-    const name = error instanceof Error ? error.name : ''
-    if (name === 'TimeoutError') throw failures.timeout()
-    throw (name === 'AbortError' && failures.aborted?.()) || failures.network()
+    if (!(error instanceof ServerError)) throw failures.unreadable()
+    if (error.status) throw wantsSignIn(error) ? signInError() : failures.refused(error)
+    if (error.reason === 'TimeoutError') throw failures.timeout()
+    throw (error.reason === 'AbortError' && failures.aborted?.()) || failures.network()
   }
-  if (!response.ok) throw failures.refused(response.status, text, token)
-  const answer = parseJson(text)
-  if (answer === undefined) throw failures.unreadable(response.status)
-  return answer
 }
 
-export function aiStreamHeaders(requestId: string): Record<string, string> {
-  return { ...aiJsonHeaders(requestId), Accept: 'text/event-stream' }
+function wantsSignIn({ status, code }: ServerError): boolean {
+  return [401, 403].includes(status) && ['SESSION_REQUIRED', 'UNAUTHORIZED'].includes(code)
 }
 
-/** The refusals that are about the account; one of an ended session also signs the user out here. */
-export function accountErrorFromStatus(
-  status: number,
-  code: string | null,
-  token?: string,
-): { message: string; code: string; retryable: boolean } | null {
-  // A request that was sent signed out says nothing about somebody who has signed in since.
-  const isAboutSession = token !== undefined || !getSession()
-  if (status === 401 && isSessionGoneCode(code) && isAboutSession) forceSignOut(token)
-  const wantsSession = code === 'SESSION_REQUIRED' || code === 'UNAUTHORIZED'
-  if (!wantsSession || (status !== 401 && status !== 403)) return null
-  return { message: '请登录后使用 AI', code: 'SESSION_REQUIRED', retryable: false }
-}
-
-function aiJsonHeaders(requestId: string): Record<string, string> {
-  return { 'Content-Type': 'application/json', ...aiFeatureHeaders(requestId) }
-}
-
-function aiFeatureHeaders(requestId: string): Record<string, string> {
-  const session = getSession()
-  return {
-    'X-App-Token': buildSettings.featureAppToken,
-    'X-Device-Id': getDeviceId(),
-    'X-Request-Id': requestId,
-    ...(session && { Authorization: `Bearer ${session.token}` }),
-  }
+function signInError(): AiServiceError {
+  return new AiServiceError('请登录后使用 AI', false, 'SESSION_REQUIRED')
 }

@@ -1,5 +1,4 @@
 import { buildSettings } from '../utils/buildSettings'
-import { parseJson, parseJsonRecord } from '../utils/json'
 import { SERVER_ORIGIN } from '../utils/network/serverOrigin'
 
 export const AI_REQUEST_TIMEOUT_MS = 25_000
@@ -51,17 +50,6 @@ export function aiParseUrl(): string {
 
 export function storyUrl(path = '/v1/ai/story'): string {
   return SERVER_ORIGIN + path
-}
-
-/** The machine code in the body of a refusal, null when it names none. */
-export function parseAiErrorCode(bodyText: string): string | null {
-  const code = (parseJsonRecord(bodyText)?.error as { code?: unknown } | null | undefined)?.code
-  return typeof code === 'string' ? code : null
-}
-
-export function isJsonObjectText(text: string): boolean {
-  const value = parseJson(text)
-  return typeof value === 'object' && value !== null
 }
 
 export function isAiLeg(value: unknown): value is AiLeg {

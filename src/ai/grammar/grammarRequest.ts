@@ -1,8 +1,8 @@
 import { isRecord, numberOrZero, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/network/request'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
-import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
-import { AiServiceError, isAiEnabled, parseAiErrorCode } from '../aiService'
+import type { ServerError } from '../../utils/network/serverRequest'
+import { type AiFailures, sendAiRequest } from '../aiRequest'
+import { AiServiceError, isAiEnabled } from '../aiService'
 import { GRAMMAR_SENTENCE_MAX, type GrammarAnalysis, normalizeGrammarTree } from './grammarTree'
 
 export const GRAMMAR_NEEDS_AI = '需配置 AI 后才能分析句式'
@@ -10,7 +10,7 @@ export const GRAMMAR_NEEDS_AI = '需配置 AI 后才能分析句式'
 const GRAMMAR_REQUEST_TIMEOUT_MS = 35_000
 
 const GRAMMAR_FAILURES: AiFailures = {
-  refused: grammarHttpError,
+  refused: grammarRefusal,
   unreadable: () => new AiServiceError('语法分析返回无法解析', true),
   network: () => new AiServiceError('网络异常，语法分析失败', true, 'NETWORK'),
   timeout: () => new AiServiceError('语法分析超时，请重试', true),
@@ -39,22 +39,19 @@ export async function requestGrammarAnalysis(text: string): Promise<GrammarAnaly
       url: `${SERVER_ORIGIN}/v1/ai/grammar`,
       body: { sentence },
       timeoutMs: GRAMMAR_REQUEST_TIMEOUT_MS,
-      requestId: newRequestId(),
     },
     GRAMMAR_FAILURES,
   )
   return toGrammarAnalysis(sentence, isRecord(answer) ? answer : {})
 }
 
-function grammarHttpError(status: number, bodyText: string, token?: string): AiServiceError {
-  const code = parseAiErrorCode(bodyText)
-  const account = accountErrorFromStatus(status, code, token)
-  if (account) return new AiServiceError(account.message, account.retryable, account.code)
+function grammarRefusal({ status, answer }: ServerError): AiServiceError {
+  const code = answer?.code
   if (status === 503 && code === 'BUDGET_EXHAUSTED') {
     return new AiServiceError('今日语法分析次数已用完', false, code)
   }
   const [message, retryable] = REFUSALS[status] ?? [`语法分析失败 (${status})`, status >= 500]
-  return new AiServiceError(message, retryable, code ?? undefined)
+  return new AiServiceError(message, retryable, code)
 }
 
 function toGrammarAnalysis(sentence: string, answer: Record<string, unknown>): GrammarAnalysis {

@@ -1,8 +1,7 @@
-import { sleep } from '../../utils/async'
 import { isRecord } from '../../utils/json'
 import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
 import { API_BASE } from '../../utils/network/serverOrigin'
+import { serverRequest } from '../../utils/network/serverRequest'
 import type { JournalArticle } from './journalArticle'
 
 export interface JournalList {
@@ -16,10 +15,6 @@ const JOURNAL_TIMEOUT_MS = 10_000
 const RETRY_DELAY_MS = 400
 const LIST_KEY = 'journal_list_v1'
 const ARTICLE_KEY_PREFIX = 'journal_detail_v1:'
-
-class JournalUnavailableError extends Error {
-  override name = 'JournalUnavailableError'
-}
 
 export async function fetchJournalList(limit = 20): Promise<JournalList> {
   try {
@@ -49,23 +44,18 @@ export async function fetchJournalArticle(id: JournalArticle['id']): Promise<Jou
   return article as JournalArticle
 }
 
-async function fetchJournalJson(suffix: string): Promise<Record<string, unknown>> {
-  const attempt = async () => {
-    const response = await fetchWithTimeout(
-      `${API_BASE}/v1/journal${suffix}`,
-      {
-        headers: { Accept: 'application/json' },
-        cache: 'no-store',
-        signal: AbortSignal.timeout(SHORT_ANSWER_MS),
-      },
-      JOURNAL_TIMEOUT_MS,
-    )
-    if (!response.ok) throw new JournalUnavailableError(`HTTP ${response.status}`)
-    const answer: unknown = await response.json()
-    if (!isRecord(answer)) throw new JournalUnavailableError('外刊暂不可用')
-    return answer
-  }
-  return attempt().catch(() => sleep(RETRY_DELAY_MS).then(attempt))
+function fetchJournalJson(suffix: string): Promise<Record<string, unknown>> {
+  return serverRequest(`${API_BASE}/v1/journal${suffix}`, {
+    headers: { Accept: 'application/json' },
+    cache: 'no-store',
+    timeoutMs: JOURNAL_TIMEOUT_MS,
+    retryDelayMs: () => RETRY_DELAY_MS,
+    async read(response) {
+      const answer: unknown = await response.json()
+      if (!isRecord(answer)) throw new Error('外刊暂不可用')
+      return answer
+    },
+  })
 }
 
 function readStoredList(): JournalList | undefined {

@@ -1,12 +1,8 @@
-import { isRecord, parseJsonRecord } from '../../utils/json'
-import { newRequestId } from '../../utils/network/request'
+import { isRecord } from '../../utils/json'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
-import {
-  type AiFailures,
-  type AiRequest,
-  accountErrorFromStatus,
-  sendAiRequest,
-} from '../aiRequest'
+import type { ServerError } from '../../utils/network/serverRequest'
+import { type AiFailures, type AiRequest, sendAiRequest } from '../aiRequest'
+import { AiServiceError } from '../aiService'
 
 export interface OcrJobStatus {
   status: string
@@ -22,7 +18,7 @@ export interface OcrJobStatus {
 
 type Answer = Record<string, unknown>
 
-export const OCR_DUPLICATE_CODE = 'DUPLICATE_SHA256'
+const OCR_DUPLICATE_CODE = 'DUPLICATE_SHA256'
 export const OCR_DUPLICATE_TEXT = '这份 PDF 已在导入队列/书架中'
 export const OCR_TOO_LARGE_CODE = 'FILE_TOO_LARGE'
 export const OCR_TOO_LARGE_TEXT = '文件超过 100 MiB，请拆分后再导入'
@@ -30,29 +26,23 @@ export const OCR_TOO_LARGE_TEXT = '文件超过 100 MiB，请拆分后再导入'
 const UPLOAD_TIMEOUT_MS = 120_000
 const STATUS_TIMEOUT_MS = 15_000
 
-/** A failed request of the recognition service; its message is for the user. */
-export class PdfOcrError extends Error {
-  override name = 'PdfOcrError'
+/** The server has the same PDF already: in a job, and perhaps in the book made from it. */
+export class DuplicatePdfError extends AiServiceError {
+  readonly jobId?: string
+  readonly bookId?: number
 
-  constructor(
-    message: string,
-    /** 0 when no answer came. */
-    readonly status: number,
-    readonly code?: string,
-    readonly retryable = false,
-    /** Of a duplicate: the job that holds the same PDF, and the book made from it. */
-    readonly jobId?: string,
-    readonly bookId?: number,
-  ) {
-    super(message)
+  constructor({ jobId, bookId }: Answer) {
+    super(OCR_DUPLICATE_TEXT, false, OCR_DUPLICATE_CODE)
+    this.jobId = textOf(jobId)
+    this.bookId = numberOf(bookId)
   }
 }
 
 const FAILURES: AiFailures = {
-  refused: ocrHttpError,
-  unreadable: (status) => new PdfOcrError('OCR 返回内容无法解析', status, undefined, true),
-  network: () => new PdfOcrError('网络连接失败', 0, 'NETWORK', true),
-  timeout: () => new PdfOcrError('OCR 请求超时，请重试', 0, 'TIMEOUT', true),
+  refused: ocrRefusal,
+  unreadable: () => new AiServiceError('OCR 返回内容无法解析', true),
+  network: () => new AiServiceError('网络连接失败', true, 'NETWORK'),
+  timeout: () => new AiServiceError('OCR 请求超时，请重试', true, 'TIMEOUT'),
 }
 
 /** Resolves with the number of pages. */
@@ -63,7 +53,7 @@ export async function preflightPdfOcr(file: File): Promise<number> {
   })
   const pageCount = numberOf(answer.page_count) ?? numberOf(answer.pageCount) ?? 0
   if (pageCount <= 0)
-    throw new PdfOcrError('无法读取 PDF 页数（可能加密或损坏）', 400, 'INVALID_PDF')
+    throw new AiServiceError('无法读取 PDF 页数（可能加密或损坏）', false, 'INVALID_PDF')
   return pageCount
 }
 
@@ -74,9 +64,9 @@ export async function createOcrJob(file: File, sha256: string, pageCount: number
   body.set('page_count', String(pageCount))
   const requestId = `ocr-${sha256.slice(0, 24)}`
   const answer = await ocrRequest('/jobs', { body, requestId, timeoutMs: UPLOAD_TIMEOUT_MS })
-  if (answer.duplicate === true || answer.deduplicated === true) throw duplicateError(409, answer)
+  if (answer.duplicate === true || answer.deduplicated === true) throw new DuplicatePdfError(answer)
   if (typeof answer.jobId !== 'string')
-    throw new PdfOcrError('OCR 任务创建失败', 500, 'JOB_ID_MISSING', true)
+    throw new AiServiceError('OCR 任务创建失败', true, 'JOB_ID_MISSING')
   return answer.jobId
 }
 
@@ -102,24 +92,16 @@ export async function requestOcrCancel(jobId: string): Promise<void> {
 
 async function ocrRequest(path: string, request: Partial<AiRequest> = {}): Promise<Answer> {
   const url = `${SERVER_ORIGIN}/v1/ai/ocr${path}`
-  const answer = await sendAiRequest(
-    { url, timeoutMs: STATUS_TIMEOUT_MS, requestId: newRequestId(), ...request },
-    FAILURES,
-  )
+  const answer = await sendAiRequest({ url, timeoutMs: STATUS_TIMEOUT_MS, ...request }, FAILURES)
   return isRecord(answer) ? answer : {}
 }
 
-function ocrHttpError(status: number, bodyText: string, token?: string): PdfOcrError {
-  const body = parseJsonRecord(bodyText) ?? {}
-  const nested = isRecord(body.error) ? body.error : {}
-  const code = textOf(nested.code) ?? textOf(body.code)
-  const message = textOf(nested.message) || textOf(body.message)
+function ocrRefusal({ status, answer = {} }: ServerError): AiServiceError {
+  const { code, message } = answer
   const refusal = (text: string, defaultCode?: string) =>
-    new PdfOcrError(text, status, code ?? defaultCode, status === 429 || status >= 500)
+    new AiServiceError(text, status === 429 || status >= 500, code ?? defaultCode)
 
-  const account = accountErrorFromStatus(status, code ?? null, token)
-  if (account) return new PdfOcrError(account.message, status, account.code, account.retryable)
-  if (status === 409 || code === OCR_DUPLICATE_CODE) return duplicateError(status, body)
+  if (status === 409 || code === OCR_DUPLICATE_CODE) return new DuplicatePdfError(answer)
   if (status === 413) return refusal(OCR_TOO_LARGE_TEXT, OCR_TOO_LARGE_CODE)
   if (status === 400) return refusal(message || 'PDF 无法识别（可能加密或损坏）')
   if (status === 408) return refusal(message || '处理超时，请重试')
@@ -129,17 +111,6 @@ function ocrHttpError(status: number, bodyText: string, token?: string): PdfOcrE
   if (status === 503) return refusal(message || 'AI 服务暂不可用，请稍后重试')
   if (status >= 500) return refusal(`OCR 服务异常 (${status})，请稍后重试`)
   return refusal(message || `OCR 请求失败 (${status})`)
-}
-
-function duplicateError(status: number, { jobId, bookId }: Answer): PdfOcrError {
-  return new PdfOcrError(
-    OCR_DUPLICATE_TEXT,
-    status,
-    OCR_DUPLICATE_CODE,
-    false,
-    textOf(jobId),
-    numberOf(bookId),
-  )
 }
 
 function formOf(file: File): FormData {

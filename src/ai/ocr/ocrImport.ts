@@ -3,11 +3,10 @@ import { errorMessage } from '../../utils/errorMessage'
 import { sha256Hex } from '../../utils/sha256'
 import {
   createOcrJob,
-  OCR_DUPLICATE_CODE,
+  DuplicatePdfError,
   OCR_DUPLICATE_TEXT,
   OCR_TOO_LARGE_CODE,
   OCR_TOO_LARGE_TEXT,
-  PdfOcrError,
   preflightPdfOcr,
   requestOcrCancel,
 } from './ocrClient'
@@ -118,7 +117,7 @@ async function submitOcrJob({
 }
 
 function settleRefusal(key: string, file: File, error: unknown): void {
-  if (!(error instanceof PdfOcrError) || error.code !== OCR_DUPLICATE_CODE) {
+  if (!(error instanceof DuplicatePdfError)) {
     failOcrTask(key, error)
     return
   }

@@ -1,7 +1,8 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { errorMessage } from '../../utils/errorMessage'
 import { useStore } from '../../utils/useStore'
-import { getOcrJob, type OcrJobStatus, PdfOcrError } from './ocrClient'
+import { AiServiceError } from '../aiService'
+import { getOcrJob, type OcrJobStatus } from './ocrClient'
 import { finishOcrJob, OCR_FAILED_TEXT } from './ocrResult'
 import {
   cancelOcrTask,
@@ -55,7 +56,7 @@ async function applyJobStatus(key: string, job: OcrJobStatus): Promise<void> {
 
 function applyPollFailure(key: string, error: unknown): void {
   if (!isOcrTaskLive(findOcrTask(key))) return
-  if (error instanceof PdfOcrError && !error.retryable) failOcrTask(key, error)
+  if (error instanceof AiServiceError && !error.retryable) failOcrTask(key, error)
   else patchOcrTask(key, { error: errorMessage(error) })
 }
 

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../utils/errorMessage'
 import { newRequestId } from '../../utils/network/request'
 import { createStore } from '../../utils/store'
-import { PdfOcrError } from './ocrClient'
+import { AiServiceError } from '../aiService'
 
 export type OcrTaskStatus =
   | 'preparing'
@@ -93,7 +93,7 @@ export function patchOcrTask(key: string, fields: Partial<OcrTask>): void {
 }
 
 export function failOcrTask(key: string, error: unknown): void {
-  const code = error instanceof PdfOcrError ? error.code : undefined
+  const code = error instanceof AiServiceError ? error.code : undefined
   patchOcrTask(key, { status: 'failed', error: errorMessage(error), code })
 }
 

@@ -1,7 +1,7 @@
-import { getDeviceId } from '../../db/deviceId'
 import { getSession } from '../../platform/account/session'
 import { isRecord } from '../../utils/json'
 import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { getDeviceId } from '../../utils/network/deviceId'
 import { collapseSpaces } from '../../utils/text/collapseSpaces'
 import type { AiParseResult } from './aiParseTypes'
 

@@ -1,7 +1,8 @@
 import { sleep } from '../../utils/async'
 import { clipTrimmed, isRecord, textOrEmpty } from '../../utils/json'
 import { newRequestId } from '../../utils/network/request'
-import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
+import type { ServerError } from '../../utils/network/serverRequest'
+import { type AiFailures, sendAiRequest } from '../aiRequest'
 import {
   AI_LEMMA_MAX_CHARS,
   AI_REQUEST_TIMEOUT_MS,
@@ -12,19 +13,17 @@ import {
   aiParseUrl,
   aiRetryDelayMs,
   isAiEnabled,
-  isJsonObjectText,
-  parseAiErrorCode,
 } from '../aiService'
 import type { AiParseAnswer, AiParseRequest } from './aiParseTypes'
 import { AiLocalRateLimitError, acquireAiToken } from './aiRateLimit'
 
-const PARSE_FAILURES: AiFailures = {
-  refused: aiHttpError,
+export const PARSE_FAILURES: AiFailures = {
+  refused: parseRefusal,
   unreadable: () => new AiServiceError('AI 返回内容无法解析', true),
   aborted: () => new AiServiceError('AI 请求已取消', true),
   network() {
     console.error('[AI] XHR onerror')
-    return aiNetworkError()
+    return new AiServiceError('网络连接失败，无法获取 AI 解析', true, 'NETWORK')
   },
   timeout() {
     console.error('[AI] XHR timeout')
@@ -118,15 +117,7 @@ export function aiFormatError(): AiServiceError {
   return new AiServiceError('AI 返回内容格式异常', true)
 }
 
-export function aiNetworkError(): AiServiceError {
-  return new AiServiceError('网络连接失败，无法获取 AI 解析', true, 'NETWORK')
-}
-
-/** What a refused analysis request tells the user; `token` is the one it was sent with. */
-export function aiHttpError(status: number, bodyText: string, token?: string): AiServiceError {
-  const code = parseAiErrorCode(bodyText)
-  const account = accountErrorFromStatus(status, code, token)
-  if (account) return new AiServiceError(account.message, account.retryable, account.code)
+function parseRefusal({ status, code, answer }: ServerError): AiServiceError {
   switch (status) {
     case 400:
       return new AiServiceError('AI 请求参数异常', false)
@@ -139,9 +130,7 @@ export function aiHttpError(status: number, bodyText: string, token?: string): A
       return new AiServiceError('AI 上游请求失败，请重试', true)
     case 503:
       // An answer without the service's own words comes from a gateway that is under load.
-      if (!isJsonObjectText(bodyText)) {
-        return new AiServiceError('操作太频繁，请稍后重试', true, 'RATE_LIMITED')
-      }
+      if (!answer) return new AiServiceError('操作太频繁，请稍后重试', true, 'RATE_LIMITED')
       if (code === 'AI_DISABLED') return new AiServiceError('AI 暂不可用', true)
       if (code === 'BUDGET_EXHAUSTED') return new AiServiceError('AI 今日额度已用完', true)
       return new AiServiceError('AI 服务暂不可用', true)

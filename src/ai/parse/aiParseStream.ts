@@ -1,28 +1,24 @@
-import { getSession } from '../../platform/account/session'
-import { sleep } from '../../utils/async'
 import { isRecord, parseJson, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/network/request'
-import { aiStreamHeaders } from '../aiRequest'
+import { ServerError } from '../../utils/network/serverRequest'
+import { sendAiRequest } from '../aiRequest'
 import {
   AI_REQUEST_TIMEOUT_MS,
   AiServiceError,
   aiParseUrl,
   aiRetryDelayMs,
   isAiLeg,
-  parseAiErrorCode,
 } from '../aiService'
 import {
   aiFormatError,
-  aiHttpError,
-  aiNetworkError,
   awaitAiRateLimit,
   buildAiParseBody,
   checkAiParseRequest,
+  PARSE_FAILURES,
   parseAiDonePayload,
   toAiParseAnswer,
 } from './aiParseRequest'
 import type { AiParseAnswer, AiParseRequest, AiStreamCallbacks } from './aiParseTypes'
-import { type BridgedResponse, fetchViaBridgeFrame } from './bridgeFrame'
+import { type BridgeFrame, openBridgeFrame } from './bridgeFrame'
 import { parseEventStream } from './eventStream'
 
 /** Asks for an analysis and reports its text as it arrives; fails with `AiServiceError` only. */
@@ -44,42 +40,38 @@ export async function streamAiParse(
     abort()
   }, AI_REQUEST_TIMEOUT_MS)
 
-  let opened: BridgedResponse | undefined
+  const bridge = openBridgeFrame()
   try {
-    opened = await openStream(request, controller.signal)
-    return await readAnswer(opened.response, callbacks)
+    return await readAnswer(await openStream(request, controller.signal, bridge), callbacks)
   } catch (error) {
-    if (error instanceof AiServiceError) throw error
     if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT')
     if (signal?.aborted) throw new AiServiceError('AI 请求已取消', true, 'ABORTED')
-    throw opened ? new AiServiceError('AI 请求失败，请重试', true) : aiNetworkError()
+    throw error instanceof AiServiceError ? error : new AiServiceError('AI 请求失败，请重试', true)
   } finally {
     clearTimeout(timer)
     signal?.removeEventListener('abort', abort)
-    opened?.cleanup()
+    bridge.remove()
   }
 }
 
-/** Resolves with a 2xx response. A 503 that names no reason gets a second try. */
-async function openStream(request: AiParseRequest, signal: AbortSignal): Promise<BridgedResponse> {
-  const body = JSON.stringify({ ...buildAiParseBody(request), stream: true })
-  const requestId = newRequestId()
-  for (let attempt = 1; ; attempt++) {
-    const token = getSession()?.token
-    const headers = aiStreamHeaders(requestId)
-    const opened = await fetchViaBridgeFrame(aiParseUrl(), {
-      method: 'POST',
-      headers,
-      body,
+function openStream(request: AiParseRequest, signal: AbortSignal, { fetch }: BridgeFrame) {
+  return sendAiRequest(
+    {
+      url: aiParseUrl(),
+      headers: { Accept: 'text/event-stream' },
+      body: { ...buildAiParseBody(request), stream: true },
       signal,
-    })
-    const { ok, status } = opened.response
-    if (ok) return opened
-    const refusal = await opened.response.text().finally(opened.cleanup)
-    const mayRetry = attempt === 1 && status === 503 && !parseAiErrorCode(refusal)
-    if (!mayRetry) throw aiHttpError(status, refusal, token)
-    await sleep(aiRetryDelayMs())
-  }
+      fetch,
+      read: (response) => response,
+      retryDelayMs: (error) => (isUnexplained503(error) ? aiRetryDelayMs() : undefined),
+    },
+    PARSE_FAILURES,
+  )
+}
+
+/** Comes from a gateway that is under load for a moment. */
+function isUnexplained503(error: unknown): boolean {
+  return error instanceof ServerError && error.status === 503 && !error.answer?.code
 }
 
 async function readAnswer(response: Response, callbacks: AiStreamCallbacks) {

@@ -1,26 +1,25 @@
 import { nativeBridge } from '../../platform/nativeBridge'
 
-export interface BridgedResponse {
-  response: Response
+export interface BridgeFrame {
+  fetch: (url: string, init: RequestInit) => Promise<Response>
   /** To be called once the body has been read. */
-  cleanup: () => void
+  remove: () => void
 }
 
 /**
- * A request whose answer arrives piece by piece. The native shell replaces the page's `fetch` with
+ * Requests whose answers arrive piece by piece. The native shell replaces the page's `fetch` with
  * one that waits for the whole body; a fresh frame still has the browser's own.
  */
-export async function fetchViaBridgeFrame(
-  url: string,
-  init: RequestInit,
-): Promise<BridgedResponse> {
-  if (nativeBridge.isNative() && document.body) {
-    const frame = document.createElement('iframe')
-    frame.hidden = true
-    document.body.append(frame)
-    const response = await frame.contentWindow?.fetch(url, init).catch(() => undefined)
-    if (response) return { response, cleanup: () => frame.remove() }
-    frame.remove()
+export function openBridgeFrame(): BridgeFrame {
+  if (!nativeBridge.isNative() || !document.body) return { fetch, remove() {} }
+  const frame = document.createElement('iframe')
+  frame.hidden = true
+  document.body.append(frame)
+  return {
+    async fetch(url, init) {
+      const response = await frame.contentWindow?.fetch(url, init).catch(() => undefined)
+      return response ?? fetch(url, init)
+    },
+    remove: () => frame.remove(),
   }
-  return { response: await fetch(url, init), cleanup() {} }
 }

@@ -1,12 +1,11 @@
 import type { DailyArticle, StoryQuizItem } from '../../db/schema'
 import { isRecord, isText, recordsIn, textOrEmpty } from '../../utils/json'
-import { newRequestId } from '../../utils/network/request'
-import { type AiFailures, accountErrorFromStatus, sendAiRequest } from '../aiRequest'
+import type { ServerError } from '../../utils/network/serverRequest'
+import { type AiFailures, sendAiRequest } from '../aiRequest'
 import {
   AiServiceError,
   isAiEnabled,
   normalizeQuizStatus,
-  parseAiErrorCode,
   STORY_REQUEST_TIMEOUT_MS,
   storyUrl,
 } from '../aiService'
@@ -48,7 +47,7 @@ const REFUSALS: Record<string, string> = {
 }
 
 const FAILURES: AiFailures = {
-  refused: storyHttpError,
+  refused: storyRefusal,
   unreadable: () => new AiServiceError(MALFORMED, true),
   network: () => new AiServiceError('短文网络请求失败', true),
   timeout: () => new AiServiceError(TIMED_OUT, true),
@@ -91,18 +90,14 @@ export async function requestStoryQuiz(
 async function postStoryJson<Body extends { words: unknown[] }>(url: string, body: Body) {
   if (!isAiEnabled()) throw new AiServiceError('AI 未启用', false)
   if (body.words.length === 0) throw new AiServiceError('没有目标词', false)
-  const request = { url, body, timeoutMs: STORY_REQUEST_TIMEOUT_MS, requestId: newRequestId() }
-  const answer = await sendAiRequest(request, FAILURES)
+  const answer = await sendAiRequest({ url, body, timeoutMs: STORY_REQUEST_TIMEOUT_MS }, FAILURES)
   return isRecord(answer) ? answer : {}
 }
 
-function storyHttpError(status: number, bodyText: string, token?: string): AiServiceError {
-  const code = parseAiErrorCode(bodyText)
-  const account = accountErrorFromStatus(status, code, token)
-  if (account) return new AiServiceError(account.message, account.retryable, account.code)
+function storyRefusal({ status, code }: ServerError): AiServiceError {
   const retryable = status === 429 || status >= 500
   const ofCode = REFUSALS[`${status} ${code}`]
-  if (code && ofCode) return new AiServiceError(ofCode, retryable, code)
+  if (ofCode) return new AiServiceError(ofCode, retryable, code)
   return new AiServiceError(REFUSALS[status] ?? `短文请求失败 (${status})`, retryable)
 }
 

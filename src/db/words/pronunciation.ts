@@ -1,7 +1,7 @@
 import { buildSettings } from '../../utils/buildSettings'
 import { createInertAddress } from '../../utils/markup/inertAddress'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
-import { getDeviceId } from '../deviceId'
+import { ServerError, serverRequest } from '../../utils/network/serverRequest'
 import { getMediaUrl, storeMedia } from '../media'
 
 export const TTS_ACCENT = 'us'
@@ -47,10 +47,6 @@ export function ttsAudioUrl(word: string): string {
   return `${SERVER_ORIGIN}/v1/tts/audio?word=${encodeURIComponent(word)}&accent=${TTS_ACCENT}`
 }
 
-export function ttsRequestHeaders(): Record<string, string> {
-  return { 'X-Device-Id': getDeviceId(), 'X-App-Token': buildSettings.speechAppToken }
-}
-
 export function ttsError(message: string, code: TtsErrorCode, status = 0): TtsError {
   return Object.assign(new Error(message), { code, status })
 }
@@ -82,24 +78,19 @@ export async function requestPronunciationAudio(
   word: string,
   timeoutMs: number,
 ): Promise<{ buffer: ArrayBuffer; source: AudioSource }> {
-  try {
-    const signal = AbortSignal.timeout(timeoutMs)
-    const response = await fetch(url, { headers: ttsRequestHeaders(), signal })
-    if (!response.ok) throw statusError(response.status, word)
-    const source = normalizeAudioSource(response.headers.get('X-Audio-Source'))
-    const buffer = await response.arrayBuffer()
-    // An empty answer or an error page would be kept as the word's sound for good.
-    if (
-      buffer.byteLength === 0 ||
-      /^text\/|json/i.test(response.headers.get('Content-Type') ?? '')
-    ) {
-      throw statusError(response.status, word)
-    }
-    return { buffer, source }
-  } catch (error) {
-    if (isTtsError(error)) throw error
+  const { response, buffer } = await serverRequest(url, {
+    appToken: buildSettings.speechAppToken,
+    timeoutMs,
+    read: async (response) => ({ response, buffer: await response.arrayBuffer() }),
+  }).catch((error) => {
+    if (error instanceof ServerError && error.status) throw statusError(error.status, word)
     throw connectionError(error, word, timeoutMs)
+  })
+  // An empty answer or an error page would be kept as the word's sound for good.
+  if (buffer.byteLength === 0 || /^text\/|json/i.test(response.headers.get('Content-Type') ?? '')) {
+    throw statusError(response.status, word)
   }
+  return { buffer, source: normalizeAudioSource(response.headers.get('X-Audio-Source')) }
 }
 
 export async function downloadPronunciation(
@@ -139,10 +130,6 @@ export async function getPronunciationUrl(word: string): Promise<string | null> 
   return (await getPronunciationAudioUrl(word)).url
 }
 
-function isTtsError(error: unknown): error is TtsError {
-  return error instanceof Error && 'status' in error
-}
-
 function statusError(status: number, word: string): TtsError {
   const code = ttsErrorCodeForStatus(status)
   const message =
@@ -151,12 +138,12 @@ function statusError(status: number, word: string): TtsError {
 }
 
 function connectionError(error: unknown, word: string, timeoutMs: number): TtsError {
-  const name = error instanceof Error ? error.name : ''
-  if (name === 'TimeoutError') {
+  const reason = error instanceof ServerError ? error.reason : ''
+  if (reason === 'TimeoutError') {
     console.error('[TTS] XHR timeout for:', word)
     return ttsError(`音频下载超时 (${timeoutMs / 1000}s)`, 'TIMEOUT')
   }
-  if (name === 'AbortError') {
+  if (reason === 'AbortError') {
     console.warn('[TTS] XHR aborted')
     return ttsError('下载已取消', 'ABORTED')
   }

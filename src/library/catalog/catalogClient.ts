@@ -1,8 +1,8 @@
 /** Loads the catalog and its fingerprints, and keeps a copy of each for when the server is away. */
 
-import { sleep } from '../../utils/async'
 import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
+import { serverRequest } from '../../utils/network/serverRequest'
 import type { FingerprintBasis } from '../../vocab/coverage/coverageCache'
 import {
   type BookstoreCatalog,
@@ -92,19 +92,18 @@ function readStoredFingerprints(): FingerprintsLoadResult | null {
 }
 
 /** Null when two attempts have failed, for whatever reason. */
-async function fetchWithRetry<Content>(
+function fetchWithRetry<Content>(
   url: string,
   isValid: (value: unknown) => value is Content,
 ): Promise<Content | null> {
-  const attempt = async () => {
-    const signal = AbortSignal.timeout(BOOKSTORE_FETCH_TIMEOUT_MS)
-    const response = await fetch(url, { cache: 'no-store', signal })
-    if (!response.ok) throw new Error(`HTTP ${response.status}`)
-    const content: unknown = await response.json()
-    if (!isValid(content)) throw new Error(`Malformed file at ${url}`)
-    return content
-  }
-  return attempt()
-    .catch(() => sleep(RETRY_DELAY_MS).then(attempt))
-    .catch(() => null)
+  return serverRequest(url, {
+    cache: 'no-store',
+    timeoutMs: BOOKSTORE_FETCH_TIMEOUT_MS,
+    retryDelayMs: () => RETRY_DELAY_MS,
+    async read(response) {
+      const content: unknown = await response.json()
+      if (!isValid(content)) throw new Error(`Malformed file at ${url}`)
+      return content
+    },
+  }).catch(() => null)
 }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { textOrEmpty } from '../../utils/json'
-import { fetchWithTimeout } from '../../utils/network/request'
+import { serverRequest } from '../../utils/network/serverRequest'
 import type { CatalogBook } from './catalogFiles'
 
 /** A hand-made collection of catalog books, each with a line on why to read it. */
@@ -27,8 +27,7 @@ export function useCollections(books: readonly CatalogBook[]): CurationWithBooks
 function useCurations(): Curation[] | undefined {
   const [curations, setCurations] = useState<Curation[]>()
   useEffect(() => {
-    fetchWithTimeout(CURATIONS_URL, { cache: 'no-store' })
-      .then((response) => (response.ok ? response.json() : null))
+    serverRequest(CURATIONS_URL, { cache: 'no-store' })
       .catch(() => null)
       .then((file) => setCurations(parseCurations(file)))
   }, [])

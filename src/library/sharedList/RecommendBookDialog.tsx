@@ -6,6 +6,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
+import { ServerError } from '../../utils/network/serverRequest'
 import { englishTokenShare } from '../../vocab/bookFingerprint'
 import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
 import {
@@ -14,7 +15,6 @@ import {
   SHARED_MIN_ENGLISH_SHARE,
   useFrequencyTable,
 } from './recommendable'
-import { SharedBooksApiError } from './sharedBooksApi'
 import { recommendBook, withdrawRecommendation } from './uploadedBooks'
 import './recommend.css'
 
@@ -57,7 +57,7 @@ export function RecommendBookDialog({
       await recommendBook(session.token, book.id, { title, author, fingerprint, cover })
       onDone('已推荐到众荐书目')
     } catch (failure) {
-      const isSignedOut = failure instanceof SharedBooksApiError && failure.status === 401
+      const isSignedOut = failure instanceof ServerError && failure.status === 401
       setSignedIn(!isSignedOut)
       setAttempt(isSignedOut ? {} : { error: describeFailure(failure) })
     }
@@ -153,7 +153,7 @@ function describeFingerprint(fingerprint: string | null | undefined): string {
 }
 
 function describeFailure(failure: unknown): string {
-  if (!(failure instanceof SharedBooksApiError)) return '推荐失败，请稍后重试'
+  if (!(failure instanceof ServerError)) return '推荐失败，请稍后重试'
   if (failure.code === 'UPLOAD_LIMIT_REACHED') return '今天推荐的书太多了，明天再来'
   return failure.message || '推荐失败，请稍后重试'
 }

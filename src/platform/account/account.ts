@@ -1,3 +1,4 @@
+import { ServerError } from '../../utils/network/serverRequest'
 import {
   type AccountIdentity,
   bindEmailIdentity,
@@ -19,7 +20,6 @@ import {
   unlinkIdentity,
   updateNicknameOnServer,
 } from './accountApi'
-import { AuthApiError } from './authError'
 import {
   type AuthSession,
   type AuthUser,
@@ -40,7 +40,7 @@ export interface AccountState {
   identities: AccountIdentity[]
 }
 
-/** What screens can do with the account; refusals arrive as `AuthApiError`. */
+/** What screens can do with the account; refusals arrive as `ServerError`. */
 export interface AccountOperations {
   signIn: (email: string, password: string) => Promise<AuthUser>
   signInPhone: (input: PhoneSignIn) => Promise<AuthUser>
@@ -83,7 +83,7 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
   }
 
   const requireToken = () => {
-    if (!session) throw new AuthApiError('unauthorized', '登录已失效', 401)
+    if (!session) throw new ServerError(401, 'unauthorized', '登录已失效')
     return session.token
   }
 
@@ -113,7 +113,7 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
     try {
       await readProfile(token)
     } catch (error) {
-      const refused = error instanceof AuthApiError && [401, 403].includes(error.status)
+      const refused = error instanceof ServerError && [401, 403].includes(error.status)
       if (refused && session?.token === token) await signOutHere()
     }
   }

@@ -1,9 +1,8 @@
-import { getDeviceId } from '../../db/deviceId'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
+import { getDeviceId } from '../../utils/network/deviceId'
 import { API_BASE } from '../../utils/network/serverOrigin'
+import { serverRequest } from '../../utils/network/serverRequest'
 import { nativeBridge } from '../nativeBridge'
-import { AuthApiError, readAuthApiError } from './authError'
-import { type AuthSession, type AuthUser, forceSignOut, isSessionGoneResponse } from './session'
+import type { AuthSession, AuthUser } from './session'
 
 /** A way to sign in to an account. */
 export interface AccountIdentity {
@@ -52,29 +51,11 @@ interface AuthRequestOptions {
   token?: string
 }
 
-/** Asks the account API; a refusal because the session has ended also signs the user out here. */
-export async function authRequest<Answer = void>(
+export function authRequest<Answer = void>(
   path: string,
-  { method = 'GET', body, token }: AuthRequestOptions = {},
+  { token, ...request }: AuthRequestOptions = {},
 ): Promise<Answer> {
-  const headers: Record<string, string> = {}
-  if (body !== undefined) headers['Content-Type'] = 'application/json'
-  if (token !== undefined) headers.Authorization = `Bearer ${token}`
-  const response = await fetchWithTimeout(API_BASE + path, {
-    method,
-    headers,
-    body: body === undefined ? undefined : JSON.stringify(body),
-    signal: AbortSignal.timeout(SHORT_ANSWER_MS),
-  }).catch(failConnection)
-  if (!response.ok) {
-    const error = await readAuthApiError(response)
-    if (token !== undefined && isSessionGoneResponse(error.status, error.code)) {
-      await forceSignOut(token)
-    }
-    throw error
-  }
-  if (response.status === 204) return undefined as Answer
-  return JSON.parse(await response.text().catch(failConnection))
+  return serverRequest(API_BASE + path, { ...request, session: token })
 }
 
 /** "android", "ios" or "web". */
@@ -159,10 +140,6 @@ export function updateNicknameOnServer(
   nickname: string,
 ): Promise<Pick<AuthUser, 'nickname'>> {
   return post('profile/nickname', { nickname }, token)
-}
-
-function failConnection(): never {
-  throw new AuthApiError('network_error', '网络连接失败，请检查网络后重试', 0)
 }
 
 function post<Answer = void>(operation: string, body?: object, token?: string): Promise<Answer> {

@@ -1,4 +1,4 @@
-import { parseJsonRecord } from '../../utils/json'
+import { ServerError } from '../../utils/network/serverRequest'
 
 /** What the user reads for each code of the account API. */
 export const AUTH_ERROR_MESSAGES: ReadonlyMap<string, string> = new Map([
@@ -27,37 +27,9 @@ export const AUTH_ERROR_MESSAGES: ReadonlyMap<string, string> = new Map([
 
 const FALLBACK_TEXT = '操作失败，请稍后重试'
 
-/** Why an account operation failed. */
-export class AuthApiError extends Error {
-  override name = 'AuthApiError'
-
-  constructor(
-    readonly code: string,
-    message: string,
-    /** HTTP status, 0 when the server was not reached. */
-    readonly status: number,
-    /** Seconds until the operation may be tried again, when the server names them. */
-    readonly retryAfter?: number,
-  ) {
-    super(message)
-  }
-}
-
-/** The error in a refusing answer, whatever its body looks like. */
-export async function readAuthApiError(response: Response): Promise<AuthApiError> {
-  const { error, message } = parseJsonRecord(await response.text().catch(() => '')) ?? {}
-  const retryAfter = Number(response.headers.get('Retry-After'))
-  return new AuthApiError(
-    typeof error === 'string' ? error : 'unknown_error',
-    typeof message === 'string' ? message : '服务暂时不可用，请稍后再试',
-    response.status,
-    Number.isFinite(retryAfter) && retryAfter > 0 ? retryAfter : undefined,
-  )
-}
-
 /** What the user reads about a failed account operation; `context` is the identity it was about. */
 export function authErrorMessage(error: unknown, context?: 'email' | 'phone'): string {
-  if (!(error instanceof AuthApiError)) return FALLBACK_TEXT
+  if (!(error instanceof ServerError)) return FALLBACK_TEXT
   if (error.code === 'identity_conflict' && context === 'email') return '该邮箱已绑定其他账号'
   return AUTH_ERROR_MESSAGES.get(error.code) ?? (error.message || FALLBACK_TEXT)
 }

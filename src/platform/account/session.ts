@@ -1,4 +1,5 @@
 import { parseJsonRecord } from '../../utils/json'
+import { registerSessionKeeper, type ServerError } from '../../utils/network/serverRequest'
 import { createEmitter } from '../../utils/store'
 import { nativeBridge } from '../nativeBridge'
 
@@ -23,6 +24,11 @@ const SESSION_GONE_CODES = ['SESSION_REQUIRED', 'UNAUTHORIZED']
 let current: AuthSession | null = null
 const forcedSignOuts = createEmitter((error) => {
   console.error('[auth] Sign-out listener error:', error)
+})
+
+registerSessionKeeper({
+  currentToken: () => getSession()?.token,
+  onRefusal: endRefusedSession,
 })
 
 /** The session whose token requests carry, or null when nobody is signed in. */
@@ -70,24 +76,17 @@ export function onForcedSignOut(listener: () => void): () => void {
 }
 
 /**
- * Signs the user out on this device because the server no longer knows the session. A client passes
- * the token that was refused: a late answer must not end the session of a newer sign-in.
+ * The one rule for an ended session: a 401 that names it signs the user out on this device. A late
+ * answer must not end a newer session than the one that its request was sent with.
  */
-export async function forceSignOut(refusedToken?: string): Promise<void> {
-  if (refusedToken !== undefined && refusedToken !== current?.token) return
+async function endRefusedSession({ status, code }: ServerError, token?: string): Promise<void> {
+  if (status !== 401 || !SESSION_GONE_CODES.includes(code.toUpperCase()) || !current) return
+  // An expired session is no longer sent, but still shown as signed in.
+  const isAboutCurrent = token ? token === current.token : isSessionExpired(current)
+  if (!isAboutCurrent) return
   // A session that cannot be erased is refused again at the next start.
   await clearSession().catch((error) => console.error('[auth] 清除登录信息失败:', error))
-  if (current) return
-  forcedSignOuts.emit()
-}
-
-export function isSessionGoneCode(code: string | null | undefined): boolean {
-  return SESSION_GONE_CODES.includes(code?.toUpperCase() ?? '')
-}
-
-/** Whether an answer says that the session has ended. */
-export function isSessionGoneResponse(status: number, code?: string | null): boolean {
-  return status === 401 && (!code || isSessionGoneCode(code))
+  if (!current) forcedSignOuts.emit()
 }
 
 function readSession(text: string | null): AuthSession | null {

@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { parseJsonRecord } from '../../utils/json'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
 import { API_BASE } from '../../utils/network/serverOrigin'
+import { serverRequest } from '../../utils/network/serverRequest'
 import { createEmitter } from '../../utils/store'
 import type { PageTextConfig } from './pageText'
 
@@ -73,9 +73,9 @@ export function loadStoredPageTexts(): PageTextConfig | null {
 }
 
 async function fetchPageTexts(): Promise<void> {
-  const signal = AbortSignal.timeout(SHORT_ANSWER_MS)
-  const response = await fetchWithTimeout(`${API_BASE}/v1/content/pages`, { signal })
-  const received = response.ok ? readPageTexts(await response.text()) : null
+  const received = await serverRequest(`${API_BASE}/v1/content/pages`, {
+    read: async (response) => readPageTexts(await response.text()),
+  })
   if (!received) return
   const text = JSON.stringify(received)
   if (text === JSON.stringify(getPageTextConfig())) return

@@ -1,6 +1,6 @@
 import { withTimeout as withFallback } from '../../utils/async'
-import { fetchWithTimeout, SHORT_ANSWER_MS } from '../../utils/network/request'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
+import { serverRequest } from '../../utils/network/serverRequest'
 import { nativeBridge } from '../nativeBridge'
 import { type BuildChannel, getBuildChannel } from './buildChannel'
 
@@ -96,10 +96,7 @@ async function requestFeed(): Promise<UpdateInfo | null> {
   const path = UPDATE_FEED_PATHS[channel]
   if (!path) return null
   const address = `${SERVER_ORIGIN}${path}?t=${Date.now()}`
-  const signal = AbortSignal.timeout(SHORT_ANSWER_MS)
-  const response = await fetchWithTimeout(address, { cache: 'no-store', signal })
-  if (!response.ok) throw new Error(`版本信息拉取失败 HTTP ${response.status}`)
-  const feed: UpdateInfo | null = await response.json()
+  const feed = await serverRequest<UpdateInfo | null>(address, { cache: 'no-store' })
   if (!feed || (feed.channel && feed.channel !== channel)) return null
   cachedFeed = feed
   return feed

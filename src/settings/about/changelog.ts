@@ -2,6 +2,7 @@ import type { BuildChannel } from '../../platform/updates/buildChannel'
 import { recordsIn, textOrEmpty } from '../../utils/json'
 import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
+import { serverRequest } from '../../utils/network/serverRequest'
 
 export interface ChangelogNote {
   type: string
@@ -44,9 +45,8 @@ export function parseChangelogEntries(value: unknown): ChangelogEntry[] {
 }
 
 export async function fetchChangelog(): Promise<ChangelogEntry[]> {
-  const response = await fetch(`${CHANGELOG_URL}?t=${Date.now()}`, { cache: 'no-store' })
-  if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  const entries = parseChangelogEntries(await response.json())
+  const file = await serverRequest(`${CHANGELOG_URL}?t=${Date.now()}`, { cache: 'no-store' })
+  const entries = parseChangelogEntries(file)
   if (entries.length === 0) throw new Error('EMPTY_CHANGELOG')
   return entries
 }

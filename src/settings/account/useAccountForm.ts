@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { SentCode } from '../../platform/account/accountApi'
-import { AuthApiError, authErrorMessage } from '../../platform/account/authError'
+import { authErrorMessage } from '../../platform/account/authError'
 import { showToast, useToast } from '../../ui/overlays/useToast'
+import { ServerError } from '../../utils/network/serverRequest'
 
 export type AccountForm<Field extends string> = ReturnType<typeof useAccountForm<Field>>
 export type CodeSender = ReturnType<typeof useCodeSender>
@@ -82,7 +83,7 @@ export function useCodeSender(
       setSecondsLeft(Math.max(CODE_RESEND_MIN_SECONDS, retry_after_s || 0))
       toast.show('验证码已发送', TOAST_LOOK)
     } catch (failure) {
-      const retryAfter = obeyRetryAfter && failure instanceof AuthApiError && failure.retryAfter
+      const retryAfter = obeyRetryAfter && failure instanceof ServerError && failure.retryAfter
       if (retryAfter) setSecondsLeft(retryAfter)
       throw failure
     }

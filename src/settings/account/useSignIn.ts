@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '../../platform/account/AuthProvider'
 import { requestEmailCode } from '../../platform/account/accountApi'
-import { AuthApiError } from '../../platform/account/authError'
+import { ServerError } from '../../utils/network/serverRequest'
 import { checkCode, checkEmail, checkNewPassword, checkPhone, prepareEmail } from './accountInput'
 import { ACCEPTED_TERMS } from './ConsentLine'
 import { showAccountToast, useAccountForm, useCodeSender } from './useAccountForm'
@@ -36,7 +36,7 @@ export function useSignIn(initialMode: EmailMode, onAuthenticated: () => void) {
   const consented = { phone: toggles.phoneConsent, register: toggles.registerConsent, login: true }
 
   const turnToLoginIfRegistered = (failure: unknown): never => {
-    if (failure instanceof AuthApiError && failure.code === 'email_already_registered') {
+    if (failure instanceof ServerError && failure.code === 'email_already_registered') {
       setMode('login')
     }
     throw failure

@@ -1,10 +1,10 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
+import { getDeviceId } from '../../../utils/network/deviceId'
 import {
   db,
   downloadPronunciation,
-  getDeviceId,
   getMediaRecord,
   getPronunciationAudioUrl,
   getPronunciationUrl,

@@ -1,6 +1,7 @@
 import { type LocalModelFile, nativeBridge } from '../../../platform/nativeBridge'
 import { errorMessage } from '../../../utils/errorMessage'
 import { SERVER_ORIGIN } from '../../../utils/network/serverOrigin'
+import { type ServerError, serverRequest } from '../../../utils/network/serverRequest'
 import { forgetLocalModel } from './localSynthesis'
 import { failAs, LocalTtsError } from './localTtsError'
 import {
@@ -59,23 +60,18 @@ export async function deleteLocalModel(model: LocalModelId): Promise<void> {
 
 async function getLocalTtsManifest(): Promise<LocalTtsManifest | null> {
   if (!fetched || Date.now() - fetched.at >= LOCAL_TTS_MANIFEST_TTL_MS) {
-    const manifest = await fetchLocalTtsManifestJson()
-      .catch(fetchLocalTtsManifestJson)
-      .catch((error) => {
-        throw new LocalTtsError('SYNTH_FAILED', `模型清单获取失败：${errorMessage(error)}`)
-      })
+    const manifest = await serverRequest<LocalTtsManifest | null>(LOCAL_TTS_MANIFEST_URL, {
+      cache: 'no-store',
+      timeoutMs: LOCAL_TTS_FETCH_TIMEOUT_MS,
+      retryDelayMs: () => 0,
+    }).catch((error) => {
+      const { status } = error as Partial<ServerError>
+      const reason = status ? `HTTP ${status}` : errorMessage(error)
+      throw new LocalTtsError('SYNTH_FAILED', `模型清单获取失败：${reason}`)
+    })
     fetched = { at: Date.now(), manifest }
   }
   return fetched.manifest
-}
-
-async function fetchLocalTtsManifestJson(): Promise<LocalTtsManifest | null> {
-  const response = await fetch(LOCAL_TTS_MANIFEST_URL, {
-    cache: 'no-store',
-    signal: AbortSignal.timeout(LOCAL_TTS_FETCH_TIMEOUT_MS),
-  })
-  if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  return response.json()
 }
 
 function modelFiles(manifest: LocalTtsManifest | null, model: LocalModelId): LocalModelFile[] {

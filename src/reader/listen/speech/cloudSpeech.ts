@@ -1,8 +1,7 @@
-import { ttsRequestHeaders } from '../../../db/database'
-import { getSession } from '../../../platform/account/session'
-import { parseJsonRecord } from '../../../utils/json'
+import { buildSettings } from '../../../utils/buildSettings'
 import { newRequestId } from '../../../utils/network/request'
 import { SERVER_ORIGIN } from '../../../utils/network/serverOrigin'
+import { ServerError, serverRequest } from '../../../utils/network/serverRequest'
 
 export const CLOUD_TTS_VOICES = [
   { id: 'female', name: '女声' },
@@ -27,6 +26,11 @@ export class CloudTtsError extends Error {
 const DEFAULT_CLOUD_VOICE: CloudVoice = 'female'
 const CLOUD_TTS_TIMEOUT_MS = 20_000
 const CLOUD_TTS_MAX_CHARS = 2000
+
+const NETWORK_TEXTS: Partial<Record<string, string>> = {
+  TimeoutError: `语音合成超时 (${CLOUD_TTS_TIMEOUT_MS / 1000}s)`,
+  AbortError: '合成请求已取消',
+}
 
 export function voiceIdOf(index: number): CloudVoice {
   return CLOUD_TTS_VOICES[index]?.id ?? DEFAULT_CLOUD_VOICE
@@ -62,33 +66,22 @@ function buildCloudTtsUrl(text: string, voice: CloudVoice): string {
   return `${SERVER_ORIGIN}/v1/tts/sentence?${query}`
 }
 
-function cloudTtsHeaders(): Record<string, string> {
-  const token = getSession()?.token
-  return {
-    ...ttsRequestHeaders(),
-    'X-Request-Id': newRequestId(),
-    ...(token && { Authorization: `Bearer ${token}` }),
-  }
-}
-
 async function fetchCloudSentenceAudio(url: string): Promise<ArrayBuffer> {
   try {
-    const signal = AbortSignal.timeout(CLOUD_TTS_TIMEOUT_MS)
-    const response = await fetch(url, { headers: cloudTtsHeaders(), signal })
-    if (!response.ok) throw await statusError(response)
-    return await response.arrayBuffer()
+    return await serverRequest(url, {
+      session: true,
+      appToken: buildSettings.speechAppToken,
+      headers: { 'X-Request-Id': newRequestId() },
+      timeoutMs: CLOUD_TTS_TIMEOUT_MS,
+      read: (response) => response.arrayBuffer(),
+    })
   } catch (error) {
-    throw error instanceof CloudTtsError ? error : new CloudTtsError('NETWORK', networkText(error))
+    const { status = 0, reason = '', answer } = error instanceof ServerError ? error : {}
+    if (status === 0)
+      throw new CloudTtsError('NETWORK', NETWORK_TEXTS[reason] ?? '网络连接失败，无法合成语音')
+    const message = answer?.message?.trim() && answer.message
+    throw new CloudTtsError(codeOfStatus(status), message || `整句合成失败 (${status})`)
   }
-}
-
-async function statusError(response: Response): Promise<CloudTtsError> {
-  const { message } = parseJsonRecord(await response.text().catch(() => '')) ?? {}
-  const hasMessage = typeof message === 'string' && message.trim() !== ''
-  return new CloudTtsError(
-    codeOfStatus(response.status),
-    hasMessage ? message : `整句合成失败 (${response.status})`,
-  )
 }
 
 function codeOfStatus(status: number): CloudTtsErrorCode {
@@ -96,10 +89,4 @@ function codeOfStatus(status: number): CloudTtsErrorCode {
   if (status === 404) return 'NOT_IMPLEMENTED'
   if (status === 429) return 'RATE_LIMITED'
   return status >= 500 ? 'UPSTREAM' : 'UNKNOWN'
-}
-
-function networkText(error: unknown): string {
-  const name = error instanceof DOMException ? error.name : ''
-  if (name === 'TimeoutError') return `语音合成超时 (${CLOUD_TTS_TIMEOUT_MS / 1000}s)`
-  return name === 'AbortError' ? '合成请求已取消' : '网络连接失败，无法合成语音'
 }
