@@ -1,4 +1,5 @@
-import { getSetting } from '../db/settings'
+import { SETTINGS, type Setting } from '../db/settingKeys'
+import { readSetting } from '../db/settings'
 
 /** How a look-up in a book behaves; chosen on the reading settings page. */
 export interface LookupPreferences {
@@ -8,21 +9,19 @@ export interface LookupPreferences {
   autoSpeak: boolean
 }
 
-export const LOOKUP_PREFERENCE_KEYS: Record<keyof LookupPreferences, string> = {
-  exampleScope: 'lookup_example_scope',
-  placement: 'epub_lookup_panel_placement',
-  autoSpeak: 'epub_lookup_auto_speak',
+export const LOOKUP_PREFERENCES: {
+  [Name in keyof LookupPreferences]: Setting<LookupPreferences[Name]>
+} = {
+  exampleScope: SETTINGS.lookupExampleScope,
+  placement: SETTINGS.lookupPanelPlacement,
+  autoSpeak: SETTINGS.lookupAutoSpeak,
 }
 
 export async function loadLookupPreferences(): Promise<LookupPreferences> {
-  const [scope, placement, autoSpeak] = await Promise.all([
-    getSetting(LOOKUP_PREFERENCE_KEYS.exampleScope),
-    getSetting(LOOKUP_PREFERENCE_KEYS.placement),
-    getSetting(LOOKUP_PREFERENCE_KEYS.autoSpeak),
+  const [exampleScope, placement, autoSpeak] = await Promise.all([
+    readSetting(LOOKUP_PREFERENCES.exampleScope),
+    readSetting(LOOKUP_PREFERENCES.placement),
+    readSetting(LOOKUP_PREFERENCES.autoSpeak),
   ])
-  return {
-    exampleScope: scope === 'book' ? 'book' : 'all',
-    placement: placement === 'center' ? 'center' : 'avoid',
-    autoSpeak: (autoSpeak ?? 'true') === 'true',
-  }
+  return { exampleScope, placement, autoSpeak }
 }

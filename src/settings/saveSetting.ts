@@ -1,8 +1,9 @@
-import { setSetting } from '../db/settings'
+import type { Setting } from '../db/settingKeys'
+import { writeSetting } from '../db/settings'
 
 /** Stores a choice in the background; the page shows it at once and never reads it back. */
-export function saveSetting(key: string, value: string | number | boolean): void {
-  setSetting(key, String(value)).catch((error) => {
-    console.error(`[settings] Saving ${key} failed:`, error)
+export function saveSetting<Value>(setting: Setting<Value>, value: NoInfer<Value>): void {
+  writeSetting(setting, value).catch((error) => {
+    console.error(`[settings] Saving ${setting.key} failed:`, error)
   })
 }

@@ -1,6 +1,6 @@
 import { countTrashed } from '../db/books/bookTrash'
-import { getSetting } from '../db/settings'
-import { OVERDUE_REDISTRIBUTION_KEY } from '../db/study/dailyQueue'
+import { SETTINGS } from '../db/settingKeys'
+import { readSetting } from '../db/settings'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import { loadReaderFullscreen } from '../reader/look/readerFullscreen'
 import { loadLookupPreferences } from '../reader/lookupPreferences'
@@ -18,9 +18,9 @@ export function useSettingsHubData(isCurrent: boolean): SettingsHubData | null {
 }
 
 async function readHubData() {
-  const [cap, redistribution, readerFs, lookup, trashCount] = await Promise.all([
+  const [cap, redistributionEnabled, readerFs, lookup, trashCount] = await Promise.all([
     loadDailyCap(),
-    getSetting(OVERDUE_REDISTRIBUTION_KEY),
+    readSetting(SETTINGS.overdueRedistribution),
     loadReaderFullscreen(),
     loadLookupPreferences(),
     countTrashed(),
@@ -28,7 +28,7 @@ async function readHubData() {
   return {
     capAuto: cap.automatic,
     cardCap: cap.cards,
-    redistributionEnabled: redistribution !== 'false',
+    redistributionEnabled,
     readerFs,
     lookupScope: lookup.exampleScope,
     panelPlacement: lookup.placement,

@@ -1,6 +1,7 @@
-import { db, getSetting, setSetting } from '../db/database'
+import { db, readSetting, writeSetting } from '../db/database'
 import { createDatabaseCache } from '../db/databaseCache'
-import { parseJson, parseJsonRecord } from '../utils/json'
+import { SETTINGS } from '../db/settingKeys'
+import { parseJsonRecord } from '../utils/json'
 
 /** What is known from the vocabulary test that was taken last. */
 export interface VocabTestRecord {
@@ -29,15 +30,11 @@ export interface VocabTestRecord {
   sampledWords: { word: string; tier: number; level: number }[]
 }
 
-type VocabTestHistoryEntry = Pick<VocabTestRecord, 'date' | 'estimateSize'>
-
-export const VOCAB_TEST_KEY = 'vocab_test_latest'
-const HISTORY_KEY = 'vocab_test_history'
 const HISTORY_LENGTH = 10
 
 /** Null before the first test, and when the record is damaged. */
 export async function readVocabTestLatest(): Promise<VocabTestRecord | null> {
-  const stored = await getSetting(VOCAB_TEST_KEY).catch(() => null)
+  const stored = await readSetting(SETTINGS.vocabTest).catch(() => null)
   const record = parseJsonRecord(stored) as VocabTestRecord | undefined
   return record && Number.isFinite(record.estimateSize) && record.estimateSize > 0 ? record : null
 }
@@ -62,11 +59,10 @@ export async function storeVocabTest(record: VocabTestRecord): Promise<VocabTest
   const { date, estimateSize } = record
   const previous = await db.transaction('rw', db.settings, async () => {
     const replaced = await readVocabTestLatest()
-    const stored = parseJson(await getSetting(HISTORY_KEY))
-    const history: VocabTestHistoryEntry[] = Array.isArray(stored) ? stored : []
+    const history = await readSetting(SETTINGS.vocabTestHistory)
     history.push({ date, estimateSize })
-    await setSetting(VOCAB_TEST_KEY, JSON.stringify(record))
-    await setSetting(HISTORY_KEY, JSON.stringify(history.slice(-HISTORY_LENGTH)))
+    await writeSetting(SETTINGS.vocabTest, JSON.stringify(record))
+    await writeSetting(SETTINGS.vocabTestHistory, history.slice(-HISTORY_LENGTH))
     return replaced
   })
   // A read that began before the test must not bring the former estimate back.

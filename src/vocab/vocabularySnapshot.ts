@@ -1,12 +1,12 @@
 /** What the user knows, for every screen. Light: the lemmatiser is loaded by the first build. */
 
-import { db, getSetting } from '../db/database'
+import { db, readSetting } from '../db/database'
 import { createDatabaseCache } from '../db/databaseCache'
+import { SETTINGS } from '../db/settingKeys'
 import { createSerialQueue, singleFlight } from '../utils/async'
 import { parseJsonRecord } from '../utils/json'
 import type { CocaFrequencyTable } from './cocaFrequency'
 import type { VocabularySnapshot } from './known/wordStatus'
-import { VOCAB_TEST_KEY } from './vocabTestRecord'
 
 export type { VocabularySnapshot, WordStatus } from './known/wordStatus'
 
@@ -85,13 +85,13 @@ function collectVocabularyCounts(): Promise<(number | string)[]> {
     db.wordLookups.count(),
     db.wordLookups.orderBy('lastLookupAt').last((lookup) => lookup?.lastLookupAt ?? 0),
     db.vocabSpotChecks.count(),
-    getSetting(VOCAB_TEST_KEY).then(testStampOf),
+    readSetting(SETTINGS.vocabTest).then(testStampOf),
   ])
 }
 
-function testStampOf(stored: string | null): string {
+function testStampOf(stored: string): string {
   const test = parseJsonRecord(stored)
-  if (!test) return stored ?? 'none'
+  if (!test) return stored || 'none'
   return `${test.testedAt ?? 0}:${test.date ?? ''}:${test.estimateSize ?? 0}`
 }
 

@@ -1,13 +1,11 @@
 import { liveQuery } from 'dexie'
-import { getSetting } from '../../db/database'
+import { readSetting } from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { parseJsonRecord } from '../../utils/json'
 import { createEmitter } from '../../utils/store'
 
 /** File names by the number that a card pack calls them. */
 export type MediaMap = ReadonlyMap<string, string>
-
-/** Holds the map of the card pack imported last, as JSON. */
-export const MEDIA_MAP_KEY = 'apkg_media_map'
 
 let mediaMap: MediaMap = new Map()
 let loading: Promise<void> | undefined
@@ -45,6 +43,6 @@ export function mediaFileName(name: string, map: MediaMap): string {
 }
 
 async function readMediaMap(): Promise<MediaMap> {
-  const entries = Object.entries(parseJsonRecord(await getSetting(MEDIA_MAP_KEY)) ?? {})
+  const entries = Object.entries(parseJsonRecord(await readSetting(SETTINGS.packMediaMap)) ?? {})
   return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 }

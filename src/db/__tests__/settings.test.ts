@@ -1,8 +1,9 @@
 import 'fake-indexeddb/auto'
 import { expect, test } from 'vitest'
 import * as database from '../database'
+import { SETTINGS } from '../settingKeys'
 
-const { getSetting, setSetting } = database
+const { getSetting, readSetting, setSetting } = database
 
 test('a key that was never written differs from an empty one', async () => {
   expect(await getSetting('key')).toBeNull()
@@ -42,6 +43,17 @@ test.each([
     'card_back_section_hidden',
     database.getCardBackHiddenSections,
     { '["links","x","links"]': ['links'], '3': [] },
+  ],
+  ['daily_card_cap', () => readSetting(SETTINGS.dailyCap), { '0': 0, '12': 12, x: 0 }],
+  [
+    'overdue_redistribution_enabled',
+    () => readSetting(SETTINGS.overdueRedistribution),
+    { false: false, true: true, x: true },
+  ],
+  [
+    'epub_lookup_auto_speak',
+    () => readSetting(SETTINGS.lookupAutoSpeak),
+    { false: false, true: true, x: false },
   ],
 ] as const)('%s reads damaged values as its default', async (key, read, cases) => {
   for (const [stored, expected] of Object.entries(cases)) {

@@ -1,5 +1,6 @@
 import { type ArticleJudgment, db, type NewRecord } from '../schema'
-import { getSetting } from '../settings'
+import { SETTINGS } from '../settingKeys'
+import { readSetting } from '../settings'
 import { rateCard } from '../study/rating'
 
 /** How many judgments a run applied as ratings, dropped, or found without a card. */
@@ -52,7 +53,7 @@ export function applyPendingArticleJudgments(now = Date.now()): Promise<AppliedJ
 
 async function applyArticleJudgments(now: number): Promise<AppliedJudgments> {
   const result = { applied: 0, dropped: 0, noCard: 0 }
-  if ((await getSetting('article_judgment_enabled')) === 'false') return result
+  if (!(await readSetting(SETTINGS.articleJudgments))) return result
   for (const { id } of await pendingJudgments()) {
     // Rating and mark belong together, or a closed page would have the card rated twice.
     const outcome = await db.transaction('rw', db.cards, db.revlogs, db.articleJudgments, () =>

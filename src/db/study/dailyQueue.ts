@@ -4,7 +4,8 @@ import { isCardDue, isLearningCard, sortDueCards } from '../days'
 import { getDecks } from '../decks/decks'
 import { buildScopeIndex, collectBookRootDeckIds, type ScopeIndex } from '../decks/studyScope'
 import { type Card, CardQueue, CardType, type Deck, db } from '../schema'
-import { getSetting } from '../settings'
+import { SETTINGS } from '../settingKeys'
+import { readSetting } from '../settings'
 import {
   fetchNewCardPage,
   fetchNewCardPageFromIndex,
@@ -13,9 +14,6 @@ import {
 } from './newCards'
 import { planOverdue, postponeCards } from './overdue'
 import { computeDailyMetrics } from './workload'
-
-/** On unless it is exactly "false". */
-export const OVERDUE_REDISTRIBUTION_KEY = 'overdue_redistribution_enabled'
 
 export interface DueCards {
   reviewCards: Card[]
@@ -118,7 +116,7 @@ function prepareDueCards(
     const due = await getDueCardsForDeckIds(deckIds, now)
     const learningCards = due.filter(isLearningCard)
     const others = due.filter((card) => !isLearningCard(card))
-    if ((await getSetting(OVERDUE_REDISTRIBUTION_KEY)) === 'false') {
+    if (!(await readSetting(SETTINGS.overdueRedistribution))) {
       const reviewCards = others.filter((card) => card.type === CardType.Review)
       return { reviewCards, learningCards, redistributedCount: 0 }
     }

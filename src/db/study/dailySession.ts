@@ -1,6 +1,7 @@
 import { parseJsonRecord } from '../../utils/json'
 import { dateKey } from '../../utils/time/days'
 import { db } from '../schema'
+import { SETTINGS } from '../settingKeys'
 import { getSetting, setSetting } from '../settings'
 
 /** Counters and timers of the day's study, so that a session left can go on the same day. */
@@ -44,7 +45,7 @@ export async function getDailySession(): Promise<StudySessionState | null> {
 }
 
 function todaysKey(): string {
-  return `session_${dateKey(Date.now())}`
+  return SETTINGS.dailySession.key + dateKey(Date.now())
 }
 
 function mergeSession(fields: SessionFields, stored: SessionFields): StudySessionState {

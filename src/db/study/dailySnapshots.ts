@@ -1,5 +1,6 @@
 import { parseJsonRecord } from '../../utils/json'
 import { db } from '../schema'
+import { SETTINGS } from '../settingKeys'
 import { setSetting } from '../settings'
 
 /** What one day of study came to; the only history that statistics and the daily budget have. */
@@ -14,7 +15,7 @@ export interface DailySnapshot {
   retentionReviews?: number
 }
 
-const PREFIX = 'daily_'
+const PREFIX = SETTINGS.dailySnapshot.key
 
 /** Other settings share the prefix. */
 const DAILY_KEY_RE = /^daily_\d{4}-\d{2}-\d{2}$/

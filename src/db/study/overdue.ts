@@ -1,15 +1,16 @@
 import { parseJsonRecord } from '../../utils/json'
 import { addDays, DAY_MS, daysBetween, startOfDay } from '../../utils/time/days'
 import { type Card, CardType, db } from '../schema'
-import { getSetting, setSetting } from '../settings'
+import { SETTINGS } from '../settingKeys'
+import { readSetting, writeSetting } from '../settings'
 
 /**
  * When more cards are overdue than the user comfortably reviews in a day, the surplus is spread
- * over the next week. This setting remembers the postponed cards: lists of card ids under the
- * number of days by which each was postponed. Lists of different days share keys, so when a card
- * falls due is read from the card alone.
+ * over the next week. A setting remembers the postponed cards: lists of card ids under the number of
+ * days by which each was postponed. Lists of different days share keys, so when a card falls due is
+ * read from the card alone.
  */
-const POSTPONED_KEY = 'overdue_redistributed'
+const POSTPONED = SETTINGS.postponedCards
 
 const SPREAD_DAYS = 7
 const FORECAST_DAYS = 30
@@ -50,7 +51,7 @@ export function planOverdue(
 export async function postponeCards(cards: readonly Card[], now: number): Promise<void> {
   const today = startOfDay(now)
   const tomorrow = addDays(today, 1)
-  const setting = await getSetting(POSTPONED_KEY)
+  const setting = await readSetting(POSTPONED)
   const lists = parsePostponed(setting)
   // A card postponed earlier stays listed only while it is still due on a later day.
   const listed = [...parseRedistributedIds(setting)]
@@ -69,11 +70,11 @@ export async function postponeCards(cards: readonly Card[], now: number): Promis
   const kept = [...lists]
     .map(([days, ids]) => [days, [...ids].filter((id) => waiting.has(id))] as const)
     .filter(([, ids]) => ids.length > 0)
-  await setSetting(POSTPONED_KEY, JSON.stringify(Object.fromEntries(kept)))
+  await writeSetting(POSTPONED, JSON.stringify(Object.fromEntries(kept)))
 }
 
-export function getPostponedSetting(): Promise<string | null> {
-  return getSetting(POSTPONED_KEY)
+export function getPostponedSetting(): Promise<string> {
+  return readSetting(POSTPONED)
 }
 
 /** The ids of all postponed cards that the setting lists. */

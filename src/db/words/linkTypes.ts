@@ -1,5 +1,6 @@
 import { parseJson } from '../../utils/json'
 import { db, type WordLinkGroup } from '../schema'
+import { SETTINGS } from '../settingKeys'
 import { getSetting, setSetting } from '../settings'
 
 /** How links of one type are shown. */
@@ -17,7 +18,7 @@ export interface LinkTypeCatalog {
   meta: Record<string, LinkTypeMeta>
 }
 
-export const CUSTOM_LINK_TYPES_KEY = 'custom_link_types'
+export const CUSTOM_LINK_TYPES_KEY = SETTINGS.customLinkTypes.key
 export const MAX_CUSTOM_LINK_TYPES = 10
 const MAX_LABEL_LENGTH = 6
 

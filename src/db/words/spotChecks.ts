@@ -1,6 +1,6 @@
-import { parseJson } from '../../utils/json'
 import { db, type NewRecord, type VocabSpotCheck } from '../schema'
-import { getSetting, setSetting } from '../settings'
+import { SETTINGS } from '../settingKeys'
+import { readSetting, writeSetting } from '../settings'
 
 /** One answer about a checked word. */
 export type SpotCheckEvidence = NewRecord<VocabSpotCheck>
@@ -18,7 +18,6 @@ export interface SpotCheckRound {
   checkedLemmas: string[]
 }
 
-const HISTORY_KEY = 'vocab_spot_check_history'
 const MAX_ROUNDS = 10
 
 export async function addSpotCheckEvidence(answers: SpotCheckEvidence[]): Promise<void> {
@@ -32,9 +31,8 @@ export async function getSpotCheckJudgments(): Promise<Map<string, boolean>> {
 }
 
 /** The last rounds, newest first. */
-export async function getSpotCheckHistory(): Promise<SpotCheckRound[]> {
-  const rounds = parseJson(await getSetting(HISTORY_KEY))
-  return Array.isArray(rounds) ? rounds : []
+export function getSpotCheckHistory(): Promise<SpotCheckRound[]> {
+  return readSetting(SETTINGS.spotCheckHistory)
 }
 
 /** Puts a round first, or in the place it has already. */
@@ -44,7 +42,7 @@ export async function appendSpotCheckHistory(round: SpotCheckRound): Promise<voi
     const place = rounds.findIndex(({ roundId }) => roundId === round.roundId)
     if (place < 0) rounds.unshift(round)
     else rounds[place] = round
-    await setSetting(HISTORY_KEY, JSON.stringify(rounds.slice(0, MAX_ROUNDS)))
+    await writeSetting(SETTINGS.spotCheckHistory, rounds.slice(0, MAX_ROUNDS))
   })
 }
 

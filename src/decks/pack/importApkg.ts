@@ -1,4 +1,3 @@
-import { MEDIA_MAP_KEY } from '../../cards/media/mediaMap'
 import {
   type Card,
   db,
@@ -7,9 +6,10 @@ import {
   type NewRecord,
   nextNewCardOrder,
   readImportedCardKeys,
-  setSetting,
   UNSTUDIED,
+  writeSetting,
 } from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { createCheckpoint, throwIfAborted } from './cancellation'
 import { renderApkgCard } from './cardTemplates'
 import { openPackArchive } from './packArchive'
@@ -54,7 +54,8 @@ export async function importApkg(
   const mediaMap = await importApkgMedia(archive, signal, (current, total) =>
     onProgress?.({ stage: 'parsing', current, total }),
   )
-  if (Object.keys(mediaMap).length > 0) await setSetting(MEDIA_MAP_KEY, JSON.stringify(mediaMap))
+  if (Object.keys(mediaMap).length > 0)
+    await writeSetting(SETTINGS.packMediaMap, JSON.stringify(mediaMap))
 
   const loads = await renderUnseenCards(collection, mediaMap, targetDeckId ?? undefined, signal)
   const total = loads.reduce((sum, { cards }) => sum + cards.length, 0)

@@ -1,6 +1,7 @@
-import { getSetting, setSetting } from '../../db/database'
+import { readSetting, writeSetting } from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { createSerialQueue } from '../../utils/async'
-import { isRecord, parseJson } from '../../utils/json'
+import { isRecord } from '../../utils/json'
 import type { MdictInfo } from './mdictProtocol'
 
 type ParsedFacts = Pick<
@@ -22,7 +23,6 @@ export interface MdictDictRecord extends ParsedFacts {
 export type MdictParser = (mdx: File, mdd: File | null) => Promise<ParsedFacts>
 
 const DIRECTORY = 'nuvik-mdict'
-const LIST_KEY = 'mdict_dicts'
 
 const inTurn = createSerialQueue()
 
@@ -95,10 +95,8 @@ export async function setMdictEnabled(id: string, enabled: boolean): Promise<voi
 
 /** The most recent import first. */
 export async function listMdictDicts(): Promise<MdictDictRecord[]> {
-  const stored = parseJson(await getSetting(LIST_KEY))
-  return Array.isArray(stored)
-    ? stored.filter((record) => isRecord(record) && typeof record.id === 'string')
-    : []
+  const stored = (await readSetting(SETTINGS.dictionaries)) as MdictDictRecord[]
+  return stored.filter((record) => isRecord(record) && typeof record.id === 'string')
 }
 
 /** Only one dictionary is used at a time: the newest of the enabled ones. */
@@ -127,7 +125,7 @@ function changeList(
 ): Promise<MdictDictRecord[]> {
   return inTurn(async () => {
     const list = await listMdictDicts()
-    await setSetting(LIST_KEY, JSON.stringify(change(list)))
+    await writeSetting(SETTINGS.dictionaries, change(list))
     return list
   })
 }

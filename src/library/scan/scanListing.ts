@@ -1,4 +1,5 @@
-import { getSetting, setSetting } from '../../db/database'
+import { readSetting, writeSetting } from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { errorMessage } from '../../utils/errorMessage'
 import {
@@ -11,9 +12,6 @@ import {
 import { BOOK_SCAN_CACHE_VERSION, parseBookScanCache } from './scannedBooks'
 import { buildScanRows, idsOf, refreshRowStatuses, selectedRows } from './scanRows'
 import type { ScanState, ScanStore } from './scanState'
-
-const CACHE_KEY = 'book_scan_cache'
-const EXCLUSIONS_KEY = 'book_scan_excluded'
 
 const ASK_PERMISSION = { phase: 'no-permission', question: { kind: 'permission' } } as const
 
@@ -46,8 +44,8 @@ export function createScanListing({ get, update }: ScanStore) {
   }
 
   async function load(): Promise<void> {
-    update({ exclusions: parseScanExclusions(await getSetting(EXCLUSIONS_KEY)) })
-    const stored = parseBookScanCache(await getSetting(CACHE_KEY))
+    update({ exclusions: parseScanExclusions(await readSetting(SETTINGS.bookScanExclusions)) })
+    const stored = parseBookScanCache(await readSetting(SETTINGS.bookScanCache))
     if (stored) await applyScanResult(stored)
     else if (!visit?.aborted) await rescan()
   }
@@ -56,7 +54,10 @@ export function createScanListing({ get, update }: ScanStore) {
     update({ phase: 'scanning', error: undefined })
     try {
       const { files, ...info } = await nativeBridge.localBookScan.scanBooks()
-      await setSetting(CACHE_KEY, JSON.stringify({ v: BOOK_SCAN_CACHE_VERSION, files, info }))
+      await writeSetting(
+        SETTINGS.bookScanCache,
+        JSON.stringify({ v: BOOK_SCAN_CACHE_VERSION, files, info }),
+      )
       await applyScanResult({ files, info })
     } catch (error) {
       const message = errorMessage(error)
@@ -79,7 +80,7 @@ export function createScanListing({ get, update }: ScanStore) {
     if (exclusions === get().exclusions || get().phase === 'importing') return false
     update({ exclusions })
     update(await listRows())
-    await setSetting(EXCLUSIONS_KEY, serializeExclusions(get().exclusions))
+    await writeSetting(SETTINGS.bookScanExclusions, serializeExclusions(get().exclusions))
     return true
   }
 

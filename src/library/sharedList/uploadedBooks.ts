@@ -1,6 +1,7 @@
 /** Recommending and withdrawing, with this device's record of which of its books are recommended. */
 
-import { db, getSetting, setSetting } from '../../db/database'
+import { db, readSetting, writeSetting } from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { getSession } from '../../platform/account/session'
 import { parseJsonRecord } from '../../utils/json'
 import { uploadSharedBook, withdrawSharedRecommendation } from './sharedBooksApi'
@@ -14,11 +15,9 @@ interface UploadedBookEntry {
 /** By local book id. */
 type UploadedBookMap = Map<number, UploadedBookEntry>
 
-export const UPLOADED_BOOKS_KEY = 'shared_uploaded_books_v1'
-
 /** Never rejects: what is damaged counts as not recommended. */
 export async function readUploadedBooks(): Promise<UploadedBookMap> {
-  const stored = parseJsonRecord(await getSetting(UPLOADED_BOOKS_KEY).catch(() => null))
+  const stored = parseJsonRecord(await readSetting(SETTINGS.recommendedBooks).catch(() => null))
   const uploaded: UploadedBookMap = new Map()
   for (const [bookId, entry] of Object.entries(stored ?? {})) {
     const { sharedId, sharedAt } = Object(entry)
@@ -54,6 +53,6 @@ function updateUploadedBooks(
 ): Promise<void> {
   return db.transaction('rw', db.settings, async () => {
     const changed = change(await readUploadedBooks())
-    await setSetting(UPLOADED_BOOKS_KEY, JSON.stringify(Object.fromEntries(changed)))
+    await writeSetting(SETTINGS.recommendedBooks, JSON.stringify(Object.fromEntries(changed)))
   })
 }

@@ -1,5 +1,6 @@
 import type { Events } from '../../../engine/src/protocol'
-import { getSetting, setSetting } from '../../db/database'
+import { readSetting, writeSetting } from '../../db/database'
+import { SETTINGS, type Setting } from '../../db/settingKeys'
 import { pageText } from '../../platform/pageTexts/pageText'
 import { getPageTextConfig } from '../../platform/pageTexts/pageTextStore'
 import { createStore } from '../../utils/store'
@@ -38,8 +39,6 @@ export interface ListenCommands {
 /** `code` is given only when signing in would help. */
 export type ListenErrorHandler = (message: string, code?: 'AUTH') => void
 
-const RATE_KEY = 'epub_tts_rate'
-const VOICE_KEY = 'epub_tts_cloud_voice'
 const MAX_FAILURES = 3
 const RESTORE_TIMEOUT_MS = 5000
 
@@ -69,11 +68,11 @@ export class ListenLoop {
   /** Reads the stored rate, voice and position; a failed read leaves the defaults. */
   async load(): Promise<void> {
     const [rate, voice, position] = await Promise.all([
-      getSetting(RATE_KEY).catch(() => null),
-      getSetting(VOICE_KEY).catch(() => null),
+      readSetting(SETTINGS.listenRate).catch(() => null),
+      readSetting(SETTINGS.cloudVoice).catch(() => null),
       this.#loadPosition(),
     ])
-    if (rate) this.playback.setRate(Number(rate))
+    if (rate) this.playback.setRate(rate)
     this.voiceIndex.set(voiceIndexOf(voice))
     if (position) this.hasProgress.set(true)
   }
@@ -142,7 +141,7 @@ export class ListenLoop {
   /** Audio changes speed at once, system speech with the next sentence. */
   setRate = (value: number): void => {
     const rate = this.playback.setRate(value)
-    storeSetting(RATE_KEY, String(rate))
+    storeSetting(SETTINGS.listenRate, rate)
     setPlaybackRate(rate)
   }
 
@@ -150,7 +149,7 @@ export class ListenLoop {
     const voice = voiceIdOf(index)
     const changed = voice !== this.#cloudVoice
     this.voiceIndex.set(voiceIndexOf(voice))
-    storeSetting(VOICE_KEY, voice)
+    storeSetting(SETTINGS.cloudVoice, voice)
     if (!changed || !this.playback.isPlaying()) return
     this.#silence()
     this.#speakAndAdvance()
@@ -292,6 +291,6 @@ function noEngineMessage(): string {
   }
 }
 
-function storeSetting(key: string, value: string): void {
-  setSetting(key, value).catch((error) => console.warn('[TTS] setting not stored:', error))
+function storeSetting<Value>(setting: Setting<Value>, value: NoInfer<Value>): void {
+  writeSetting(setting, value).catch((error) => console.warn('[TTS] setting not stored:', error))
 }

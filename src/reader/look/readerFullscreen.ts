@@ -1,18 +1,17 @@
-import { getSetting, setSetting } from '../../db/database'
+import { readSetting, writeSetting } from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { nativeBridge } from '../../platform/nativeBridge'
 
 /** Sent on the window after the reader's system bars have changed. */
 export const READER_IMMERSIVE_EVENT = 'nuvik:immersive-change'
 
-const KEY = 'reader_fullscreen'
-const LEGACY_KEY = 'hide_status_bar'
-
 export async function loadReaderFullscreen(): Promise<boolean> {
-  return ((await getSetting(KEY)) ?? (await getSetting(LEGACY_KEY))) === 'true'
+  const chosen = await readSetting(SETTINGS.readerFullscreen)
+  return chosen ?? readSetting(SETTINGS.formerReaderFullscreen)
 }
 
 export function saveReaderFullscreen(on: boolean): Promise<void> {
-  return setSetting(KEY, String(on))
+  return writeSetting(SETTINGS.readerFullscreen, on)
 }
 
 /** Hides or shows the phone's status bar; with `readerBars` false it gives all bars back. Never fails. */

@@ -1,8 +1,9 @@
 import { db } from '../../db/schema'
-import { getSetting, setSetting } from '../../db/settings'
+import { SETTINGS } from '../../db/settingKeys'
+import { readSetting, writeSetting } from '../../db/settings'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { DOCUMENTS, readNativeFile, writeBlobToDocuments } from '../../platform/nativeFiles'
-import { isRecord, parseJson } from '../../utils/json'
+import { isRecord } from '../../utils/json'
 import { BACKUP_EXTENSION } from './backupFormat'
 
 export interface BackupFileMeta {
@@ -12,7 +13,6 @@ export interface BackupFileMeta {
   summary: { decks: number; cards: number; books: number }
 }
 
-export const BACKUP_META_KEY = 'backup_files_meta'
 const BACKUP_FOLDER = 'Vantrel/backups'
 const UNFINISHED_EXTENSION = '.tmp'
 
@@ -111,12 +111,8 @@ function locate(fileName: string) {
 }
 
 async function readBackupFilesMeta(): Promise<BackupFileMeta[]> {
-  const list = parseJson(await getSetting(BACKUP_META_KEY))
-  return Array.isArray(list) ? list.filter((meta) => isRecord(meta?.summary)) : []
-}
-
-function writeBackupFilesMeta(list: BackupFileMeta[]): Promise<void> {
-  return setSetting(BACKUP_META_KEY, JSON.stringify(list))
+  const list = (await readSetting(SETTINGS.backupFiles)) as BackupFileMeta[]
+  return list.filter((meta) => isRecord(meta?.summary))
 }
 
 function forgetBackupFiles(names: string[]): Promise<void> {
@@ -127,6 +123,6 @@ function updateBackupFilesMeta(
   change: (list: BackupFileMeta[]) => BackupFileMeta[],
 ): Promise<void> {
   return db.transaction('rw', db.settings, async () => {
-    await writeBackupFilesMeta(change(await readBackupFilesMeta()))
+    await writeSetting(SETTINGS.backupFiles, change(await readBackupFilesMeta()))
   })
 }

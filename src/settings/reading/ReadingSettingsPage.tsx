@@ -9,7 +9,7 @@ import {
 } from '../../reader/listen/onDevice/localTtsSettings'
 import { loadReaderFullscreen, saveReaderFullscreen } from '../../reader/look/readerFullscreen'
 import {
-  LOOKUP_PREFERENCE_KEYS,
+  LOOKUP_PREFERENCES,
   type LookupPreferences,
   loadLookupPreferences,
 } from '../../reader/lookupPreferences'
@@ -72,7 +72,7 @@ function LookupRows({ initial }: { initial: LookupPreferences }) {
     <Name extends keyof LookupPreferences>(name: Name) =>
     (value: LookupPreferences[Name]) => {
       setLookup({ ...lookup, [name]: value })
-      saveSetting(LOOKUP_PREFERENCE_KEYS[name], value)
+      saveSetting(LOOKUP_PREFERENCES[name], value)
     }
   return (
     <>

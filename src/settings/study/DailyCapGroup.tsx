@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { DEFAULT_DAILY_CAP } from '../../db/settingKeys'
 import { IconButton } from '../../ui/controls/Button'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { SwitchRow } from '../../ui/controls/SwitchRow'
 import { useToast } from '../../ui/overlays/useToast'
 import { DailyCapPickerSheet } from './DailyCapPickerSheet'
-import { type DailyCap, DEFAULT_DAILY_CAP, saveDailyCap } from './dailyCap'
+import { type DailyCap, saveDailyCap } from './dailyCap'
 
 /** The cap on new cards: typed, picked on a wheel, or left to the app. */
 export function DailyCapGroup({ initial }: { initial: DailyCap }) {

@@ -3,8 +3,8 @@ import {
   loadDailyArticleAutoSettings,
   saveDailyArticleAutoSettings,
 } from '../../ai/shorts/dailyArticleSettings'
-import { getSetting } from '../../db/settings'
-import { OVERDUE_REDISTRIBUTION_KEY } from '../../db/study/dailyQueue'
+import { SETTINGS } from '../../db/settingKeys'
+import { readSetting } from '../../db/settings'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -18,13 +18,8 @@ import { saveSetting } from '../saveSetting'
 import { DailyCapGroup } from './DailyCapGroup'
 import { loadDailyCap } from './dailyCap'
 
-const SWITCH_KEYS = {
-  redistribution: OVERDUE_REDISTRIBUTION_KEY,
-  tailFiller: 'study_tail_filler_enabled',
-  judgments: 'article_judgment_enabled',
-}
-
-type Switches = Record<keyof typeof SWITCH_KEYS, boolean>
+type SwitchName = 'overdueRedistribution' | 'tailFiller' | 'articleJudgments'
+type Switches = Record<SwitchName, boolean>
 
 /** What shapes a day of study. Every change is stored at once. */
 export function StudySettingsPage() {
@@ -46,11 +41,11 @@ export function StudySettingsPage() {
 
 function ReviewGroup({ initial }: { initial: Switches }) {
   const [switches, setSwitches] = useState(initial)
-  const bind = (name: keyof Switches) => ({
+  const bind = (name: SwitchName) => ({
     checked: switches[name],
     onChange(on: boolean) {
       setSwitches({ ...switches, [name]: on })
-      saveSetting(SWITCH_KEYS[name], on)
+      saveSetting(SETTINGS[name], on)
     },
   })
   return (
@@ -59,7 +54,7 @@ function ReviewGroup({ initial }: { initial: Switches }) {
         icon="chart"
         title="逾期分摊"
         sub="逾期卡分摊到未来 7 天"
-        {...bind('redistribution')}
+        {...bind('overdueRedistribution')}
       />
       <SwitchRow
         icon="clock"
@@ -72,7 +67,7 @@ function ReviewGroup({ initial }: { initial: Switches }) {
         icon="check"
         title="短文判定"
         sub="判定结果影响下次复习安排"
-        {...bind('judgments')}
+        {...bind('articleJudgments')}
       />
       <SettingsRow
         icon="swap"
@@ -117,17 +112,13 @@ function DailyShortGroup({ initial }: { initial: boolean }) {
 }
 
 async function loadStudySettings() {
-  const [cap, redistribution, tailFiller, judgments, autoShort] = await Promise.all([
+  const [cap, overdueRedistribution, tailFiller, articleJudgments, autoShort] = await Promise.all([
     loadDailyCap(),
-    getSetting(SWITCH_KEYS.redistribution),
-    getSetting(SWITCH_KEYS.tailFiller),
-    getSetting(SWITCH_KEYS.judgments),
+    readSetting(SETTINGS.overdueRedistribution),
+    readSetting(SETTINGS.tailFiller),
+    readSetting(SETTINGS.articleJudgments),
     loadDailyArticleAutoSettings(),
   ])
-  const switches: Switches = {
-    redistribution: redistribution !== 'false',
-    tailFiller: tailFiller === 'true',
-    judgments: judgments !== 'false',
-  }
+  const switches: Switches = { overdueRedistribution, tailFiller, articleJudgments }
   return { cap, switches, autoShort: autoShort.enabled }
 }

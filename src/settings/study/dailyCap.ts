@@ -1,4 +1,5 @@
-import { getSetting } from '../../db/settings'
+import { DEFAULT_DAILY_CAP, SETTINGS } from '../../db/settingKeys'
+import { readSetting } from '../../db/settings'
 import { clamp } from '../../utils/clamp'
 import { saveSetting } from '../saveSetting'
 
@@ -11,21 +12,20 @@ export interface DailyCap {
 
 export const DAILY_CAP_MIN = 1
 export const DAILY_CAP_MAX = 999
-export const DEFAULT_DAILY_CAP = 30
-
-const CAP_KEY = 'daily_card_cap'
-const LAST_MANUAL_KEY = 'daily_card_cap_last'
 
 export async function loadDailyCap(): Promise<DailyCap> {
-  const [cap, lastManual] = await Promise.all([getSetting(CAP_KEY), getSetting(LAST_MANUAL_KEY)])
-  const automatic = cap === '0'
-  const cards = Number.parseInt((automatic ? lastManual : cap) ?? '', 10)
+  const [cap, lastManual] = await Promise.all([
+    readSetting(SETTINGS.dailyCap),
+    readSetting(SETTINGS.lastManualCap),
+  ])
+  const automatic = cap === 0
+  const cards = automatic ? lastManual : cap
   return { automatic, cards: cards > 0 ? cards : DEFAULT_DAILY_CAP }
 }
 
 export function saveDailyCap({ automatic, cards }: DailyCap): void {
-  saveSetting(LAST_MANUAL_KEY, cards)
-  saveSetting(CAP_KEY, automatic ? 0 : cards)
+  saveSetting(SETTINGS.lastManualCap, cards)
+  saveSetting(SETTINGS.dailyCap, automatic ? 0 : cards)
 }
 
 export function clampDailyCap(cards: number): number {

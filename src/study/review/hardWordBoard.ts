@@ -1,4 +1,11 @@
-import { countReviewsBetween, dayRangeFromKey, db, getSetting, setSetting } from '../../db/database'
+import {
+  countReviewsBetween,
+  dayRangeFromKey,
+  db,
+  readSetting,
+  writeSetting,
+} from '../../db/database'
+import { SETTINGS } from '../../db/settingKeys'
 import { parseJsonRecord } from '../../utils/json'
 import { dateKey, previousDateKey } from '../../utils/time/days'
 
@@ -20,10 +27,6 @@ export interface BoardChanges {
   showTip: boolean
 }
 
-const TODAY_KEY = 'hard_word_board_today'
-const YESTERDAY_KEY = 'hard_word_board_yesterday'
-const TIP_DISMISSED_KEY = 'hard_word_tip_dismissed_date'
-
 /**
  * Stores the ranking as today's board and compares it with the last one seen yesterday. A day
  * without a visit or without reviews shows no movement.
@@ -41,17 +44,20 @@ export async function updateHardWordBoard(
   return {
     changes: new Map(cardIds.map((id, index) => [id, changeOf(before[id], index + 1)])),
     studiedYesterday,
-    showTip: !studiedYesterday && (await getSetting(TIP_DISMISSED_KEY)) !== today,
+    showTip: !studiedYesterday && (await readSetting(SETTINGS.hardWordTipDismissedOn)) !== today,
   }
 }
 
 /** Returns the last board of an earlier day. */
 function storeBoard(board: HardWordBoardSnapshot): Promise<HardWordBoardSnapshot | null> {
+  const { hardWordsToday, hardWordsYesterday } = SETTINGS
   return db.transaction('rw', db.settings, async () => {
-    const last = parseHardWordBoard(await getSetting(TODAY_KEY))
-    if (last && last.date !== board.date) await setSetting(YESTERDAY_KEY, JSON.stringify(last))
-    await setSetting(TODAY_KEY, JSON.stringify(board))
-    return parseHardWordBoard(await getSetting(YESTERDAY_KEY))
+    const last = parseHardWordBoard(await readSetting(hardWordsToday))
+    if (last && last.date !== board.date) {
+      await writeSetting(hardWordsYesterday, JSON.stringify(last))
+    }
+    await writeSetting(hardWordsToday, JSON.stringify(board))
+    return parseHardWordBoard(await readSetting(hardWordsYesterday))
   })
 }
 
@@ -82,5 +88,5 @@ export function summarizeBoardChanges(
 }
 
 export function dismissHardWordTipToday(now = Date.now()): Promise<void> {
-  return setSetting(TIP_DISMISSED_KEY, dateKey(now))
+  return writeSetting(SETTINGS.hardWordTipDismissedOn, dateKey(now))
 }

@@ -2,24 +2,11 @@ import {
   dayRange,
   db,
   getDailySession,
-  getSetting,
   saveDailySession,
   saveRetentionStatsSnapshot,
 } from '../../db/database'
 import { dateKey } from '../../utils/time/days'
 import { type DayCounters, newCounters, type StudySession, withGain } from './state'
-
-const DEFAULT_CARD_CAP = 30
-
-/** New cards a day as set by the user; 0 when the app is to decide. */
-export async function readDailyCardCap(): Promise<number> {
-  const value = await getSetting('daily_card_cap')
-  return value === null ? DEFAULT_CARD_CAP : Number.parseInt(value, 10) || 0
-}
-
-export async function readFillerEnabled(): Promise<boolean> {
-  return (await getSetting('study_tail_filler_enabled').catch(() => null)) === 'true'
-}
 
 /** What was already done today. */
 export async function readDayCounters(): Promise<DayCounters> {

@@ -4,20 +4,16 @@ import {
   dailyInit,
   db,
   rateCard,
+  readSetting,
   revlogWatermark,
   schedulingFieldsOf,
   undoRate,
 } from '../../db/database'
 import type { Card } from '../../db/schema'
+import { SETTINGS } from '../../db/settingKeys'
 import { createEmitter } from '../../utils/store'
 import { addDays, dateKey, startOfDay } from '../../utils/time/days'
-import {
-  readDailyCardCap,
-  readDayCounters,
-  readFillerEnabled,
-  saveSessionRecord,
-  saveStatistics,
-} from './dayRecords'
+import { readDayCounters, saveSessionRecord, saveStatistics } from './dayRecords'
 import { countNewCards, readNewCardPage } from './newCardFeed'
 import { storeSnapshot, takeSnapshot } from './snapshot'
 import { EMPTY_SESSION, type StudySession } from './state'
@@ -132,9 +128,9 @@ export function createStudyEngine(scopeKey: string) {
 
   async function readSettings() {
     const [cap, counters, fillerEnabled] = await Promise.all([
-      readDailyCardCap(),
+      readSetting(SETTINGS.dailyCap),
       readDayCounters(),
-      readFillerEnabled(),
+      readSetting(SETTINGS.tailFiller).catch(() => false),
     ])
     const targets = { ...session.targets, cap }
     session = { ...session, targets, counters, savedCounters: counters, fillerEnabled }

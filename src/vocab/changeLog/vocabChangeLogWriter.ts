@@ -1,20 +1,18 @@
 import {
   addChangeBatches,
   db,
-  getSetting,
-  setSetting,
+  readSetting,
   type VocabChangeBatch,
+  writeSetting,
 } from '../../db/database'
-import { parseJson, parseJsonRecord } from '../../utils/json'
+import { SETTINGS } from '../../db/settingKeys'
+import { parseJsonRecord } from '../../utils/json'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import type { Reviews } from '../known/vocabCalibration'
 import type { WordStatus } from '../known/wordStatus'
 import { resolveChangeTimes } from './changeTimes'
 import { batchChanges, diffStatuses } from './statusChanges'
 import { queueWrite } from './writeQueue'
-
-const STATUSES_KEY = 'vocab_status_snapshot'
-const TOTAL_KEY = 'vocab_snapshot_total'
 
 /** Logs how the statuses differ from those of the last call. The first call only stores them. */
 export function detectAndWriteChanges(
@@ -25,7 +23,7 @@ export function detectAndWriteChanges(
   revlogs: Reviews['revlogs'],
 ): Promise<void> {
   return queueWrite(async () => {
-    const storedText = await getSetting(STATUSES_KEY)
+    const storedText = await readSetting(SETTINGS.loggedWordStatuses)
     const currentText = JSON.stringify(Object.fromEntries(statuses))
     const stored = storedText === currentText ? undefined : parseJsonRecord(storedText)
     const changes = stored ? diffStatuses(stored, statuses) : []
@@ -33,11 +31,11 @@ export function detectAndWriteChanges(
     const now = Date.now()
     await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
       // Another tab has logged these changes meanwhile.
-      if ((await getSetting(STATUSES_KEY)) !== storedText) return
-      const total = (await readStoredTotal()) ?? 0
+      if ((await readSetting(SETTINGS.loggedWordStatuses)) !== storedText) return
+      const total = (await readSetting(SETTINGS.loggedWordTotal)) ?? 0
       await addChangeBatches(batchChanges(changes, (lemma) => times.get(lemma) ?? now, total))
-      if (currentText !== storedText) await setSetting(STATUSES_KEY, currentText)
-      await setSetting(TOTAL_KEY, String(totalKnown))
+      if (currentText !== storedText) await writeSetting(SETTINGS.loggedWordStatuses, currentText)
+      await writeSetting(SETTINGS.loggedWordTotal, totalKnown)
     })
   })
 }
@@ -59,8 +57,8 @@ export function writeMleChangeBatch(
     const counted = await countedTotal
     await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
       // A total without an earlier test belongs to a lost record, and includes that baseline.
-      const totalBefore = oldSize > 0 ? await readStoredTotal() : undefined
-      const totalAfter = counted ?? (totalBefore === undefined ? newSize : totalBefore + netChange)
+      const totalBefore = oldSize > 0 ? await readSetting(SETTINGS.loggedWordTotal) : null
+      const totalAfter = counted ?? (totalBefore === null ? newSize : totalBefore + netChange)
       await addChangeBatches([
         {
           timestamp: Date.now(),
@@ -74,12 +72,7 @@ export function writeMleChangeBatch(
           meta: JSON.stringify({ from: oldSize, to: newSize }),
         },
       ])
-      await setSetting(TOTAL_KEY, String(totalAfter))
+      await writeSetting(SETTINGS.loggedWordTotal, totalAfter)
     })
   })
-}
-
-async function readStoredTotal(): Promise<number | undefined> {
-  const total = parseJson(await getSetting(TOTAL_KEY))
-  return typeof total === 'number' ? total : undefined
 }

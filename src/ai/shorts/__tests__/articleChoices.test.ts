@@ -2,7 +2,6 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
 import { db } from '../../../db/schema'
 import { analysisOf } from '../../../vocab/bookAnalysis'
-import { VOCAB_TEST_KEY } from '../../../vocab/vocabTestRecord'
 import { articleTargetWords } from '../articleTargetWords'
 import { articleTopic, dayIndexOfDateKey } from '../articleTopics'
 import {
@@ -82,7 +81,7 @@ test('without hard cards the words come from books, else from the tested vocabul
   }
   expect(await choose()).toEqual(['none'])
   const value = JSON.stringify({ estimateSize: 20_000, confidence95: [5000, 25_000] })
-  await db.settings.put({ key: VOCAB_TEST_KEY, value })
+  await db.settings.put({ key: 'vocab_test_latest', value })
   expect(await choose()).toEqual(['vocabBand', 'quick', 'ferry', 'quay'])
   const lemmaFreq = { run: 90, abaft: 50, quay: 7, ferry: 3, quick: 3 }
   await db.bookAnalysis.put({ bookId: 1, lemmaFreq } as never)

@@ -10,7 +10,7 @@ import {
   runInBatches,
   setCardAudioUrl,
 } from '../cardMedia'
-import { loadMediaMap, MEDIA_MAP_KEY, subscribeMediaMap } from '../mediaMap'
+import { loadMediaMap, subscribeMediaMap } from '../mediaMap'
 
 const store = (name: string) => storeMedia(name, new Uint8Array([1]), 'image/png')
 
@@ -28,7 +28,7 @@ test('numbered pictures follow the pack that was imported last', async () => {
   expect([...preloadImageCache.keys()]).toEqual(['dog.png'])
 
   const changed = new Promise<void>((resolve) => subscribeMediaMap(resolve))
-  await setSetting(MEDIA_MAP_KEY, '{"12":"cat.png","13":5}')
+  await setSetting('apkg_media_map', '{"12":"cat.png","13":5}')
   await changed
   await preloadCardImages(['12'])
   expect(preloadImageCache.has('cat.png')).toBe(true)

@@ -1,5 +1,6 @@
 import { db, getSetting } from '../../../db/database'
 import { onBackupRestored } from '../../../db/restoreEvent'
+import { SETTINGS } from '../../../db/settingKeys'
 import { type LocalModelStatus, nativeBridge } from '../../../platform/nativeBridge'
 import { createEmitter } from '../../../utils/store'
 
@@ -36,10 +37,10 @@ export const DEFAULT_LOCAL_TTS_SETTINGS: Readonly<LocalTtsSettings> = {
 }
 
 const LOCAL_TTS_SETTING_KEYS = {
-  enabled: 'tts_local_enabled',
-  prefer: 'tts_local_first',
-  model: 'tts_local_model',
-  voice: 'tts_local_voice',
+  enabled: SETTINGS.localSpeechEnabled.key,
+  prefer: SETTINGS.localSpeechFirst.key,
+  model: SETTINGS.localSpeechModel.key,
+  voice: SETTINGS.localSpeechVoice.key,
 }
 
 let settingsInForce = DEFAULT_LOCAL_TTS_SETTINGS

@@ -1,19 +1,19 @@
 import {
   deleteOldestMediaByPrefix,
   getMediaUrl,
-  getSetting,
-  setSetting,
+  readSetting,
   storeMedia,
   sumMediaBytesByPrefix,
   touchMediaAccess,
+  writeSetting,
 } from '../../../db/database'
 import { createDatabaseCache } from '../../../db/databaseCache'
+import { SETTINGS } from '../../../db/settingKeys'
 import { singleFlight } from '../../../utils/async'
 import { fnv1a } from '../../../utils/coverHue'
 import { type CloudVoice, isSignInRefusal, synthesizeCloudSentence } from './cloudSpeech'
 
 const FILE_PREFIX = 'tts_sentence_'
-const TOTAL_KEY = 'tts_sentence_cache_bytes'
 const SENTENCE_CACHE_LIMIT_BYTES = 200 * 1024 * 1024
 const SENTENCE_CACHE_TRIM_RATIO = 0.8
 const CACHE_TOTAL_WRITE_INTERVAL_MS = 30_000
@@ -117,8 +117,8 @@ const trimSentenceAudioCache = singleFlight(async () => {
 async function loadCacheTotal() {
   const { contents } = cache
   if (contents.total) return contents.total
-  const stored = Number.parseFloat((await getSetting(TOTAL_KEY).catch(() => null)) ?? '')
-  const isUsable = Number.isFinite(stored) && stored >= 0
+  const stored = await readSetting(SETTINGS.sentenceAudioBytes).catch(() => null)
+  const isUsable = stored !== null && stored >= 0
   const bytes = isUsable ? stored : await sumMediaBytesByPrefix(FILE_PREFIX)
   contents.total ??= { bytes, writtenAt: 0 }
   return contents.total
@@ -126,7 +126,7 @@ async function loadCacheTotal() {
 
 async function persistCacheTotal(bytes: number): Promise<void> {
   cache.contents.total = { bytes, writtenAt: Date.now() }
-  await setSetting(TOTAL_KEY, String(bytes)).catch((error) =>
+  await writeSetting(SETTINGS.sentenceAudioBytes, bytes).catch((error) =>
     console.warn('[TTS] cache size not stored:', error),
   )
 }

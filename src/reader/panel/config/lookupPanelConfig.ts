@@ -1,5 +1,6 @@
 import type { AiLeg } from '../../../ai/aiService'
-import { getSetting, setSetting } from '../../../db/database'
+import { readSetting, writeSetting } from '../../../db/database'
+import { SETTINGS } from '../../../db/settingKeys'
 import { parseJsonRecord } from '../../../utils/json'
 import { factLine } from '../../../utils/text/factLine'
 
@@ -29,9 +30,6 @@ export interface LookupPanelConfig {
   /** Whether the AI explanation is requested as soon as a word is looked up. */
   autoAi: boolean
 }
-
-const CONFIG_KEY = 'epub_lookup_panel'
-const LEGACY_ENGINE_KEY = 'epub_lookup_engine'
 
 export const DEFAULT_LOOKUP_PANEL_CONFIG: LookupPanelConfig = normalizeLookupPanelConfig()
 
@@ -71,14 +69,14 @@ export function serializeLookupPanelConfig(config: LookupPanelConfig): string {
 
 export async function loadLookupPanelConfig(): Promise<LookupPanelConfig> {
   const [stored, engine] = await Promise.all([
-    getSetting(CONFIG_KEY),
-    getSetting(LEGACY_ENGINE_KEY),
+    readSetting(SETTINGS.lookupPanelConfig),
+    readSetting(SETTINGS.formerLookupEngine),
   ])
   return parseLookupPanelConfig(stored) ?? defaultLookupPanelConfig(engine)
 }
 
 export function saveLookupPanelConfig(config: LookupPanelConfig): Promise<void> {
-  return setSetting(CONFIG_KEY, serializeLookupPanelConfig(config))
+  return writeSetting(SETTINGS.lookupPanelConfig, serializeLookupPanelConfig(config))
 }
 
 /** One line for the row that leads to the switches. */

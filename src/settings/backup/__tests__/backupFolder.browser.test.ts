@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { db, getSetting, storeMedia } from '../../../db/database'
 import { nativeBridge } from '../../../platform/nativeBridge'
-import { BACKUP_META_KEY, listBackupFiles, rememberBackupFile } from '../backupFolder'
+import { listBackupFiles, rememberBackupFile } from '../backupFolder'
 import {
   confirmBackupExport,
   isExporting,
@@ -109,5 +109,5 @@ test('what is known of a file is dropped when it is gone, not when the listing f
   expect((await listBackupFiles())[0]).toMatchObject({ fileName: 'a.nuvik', summary })
   folder.delete('a.nuvik')
   await listBackupFiles()
-  expect(await getSetting(BACKUP_META_KEY)).toBe('[]')
+  expect(await getSetting('backup_files_meta')).toBe('[]')
 })
