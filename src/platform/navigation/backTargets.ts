@@ -1,75 +1,18 @@
+import { generatePath } from 'react-router-dom'
 import { barePath, type RouteState } from './routeStore'
+import { matchRoute, SCREEN_ROUTES } from './routes'
 
-/**
- * Where each screen's way back leads when nothing better is known; the tab roots have none.
- * A path is tried against the literal patterns first, then against those with parameters, in this order.
- */
-const ROUTE_PARENTS: readonly (readonly [pattern: string, parent: string | null])[] = [
-  ['/', null],
-  ['/bookshelf', null],
-  ['/bookstore', null],
-  ['/settings', null],
-  ['/journal', '/bookstore'],
-  ['/bookstore/list', '/bookstore'],
-  ['/bookstore/shared', '/bookstore'],
-  ['/bookstore/:id', '/bookstore'],
-  ['/epub/:bookId', '/bookshelf'],
-  ['/book/:bookId', '/bookshelf'],
-  ['/staging', '/bookshelf'],
-  ['/reading-stats', '/bookshelf'],
-  ['/shorts', '/bookshelf'],
-  ['/shorts/archive', '/shorts'],
-  ['/shorts/judge', '/bookshelf'],
-  ['/decks', '/'],
-  ['/deck/:id', '/decks'],
-  ['/deck/:id/add', '/deck/:id'],
-  ['/study', '/'],
-  ['/stats', '/'],
-  ['/review-stats', '/'],
-  ['/custom-review', '/review-stats'],
-  ['/vocabulary-profile', '/'],
-  ['/vocab-test', '/vocabulary-profile'],
-  ['/vocab-spot-check', '/vocabulary-profile'],
-  ['/vocab-change-log', '/vocabulary-profile'],
-  ['/vocab-change-log/:batchId', '/vocab-change-log'],
-  ['/cardify', '/staging'],
-  ['/dictionary', '/'],
-  ['/word-link/:wordId', '/staging'],
-  ['/bookshelf/scan-local', '/bookshelf'],
-  ['/settings/study', '/settings'],
-  ['/settings/reading', '/settings'],
-  ['/settings/lookup-panel', '/settings/reading'],
-  ['/settings/tts-models', '/settings/reading'],
-  ['/settings/data', '/settings'],
-  ['/settings/about', '/settings'],
-  ['/settings/backups', '/settings/data'],
-  ['/settings/trash', '/settings/data'],
-  ['/settings/changelog', '/settings/about'],
-  ['/settings/new-card-order', '/settings/study'],
-  ['/settings/card-back-sections', '/settings/study'],
-  ['/settings/account', '/settings'],
-  ['/settings/account/security', '/settings/account'],
-  ['/settings/account/reset', '/settings/account'],
-  ['/migrate', '/'],
-]
-
-/** The known route pattern that a path belongs to, or null. */
-export function matchRoutePattern(path: string): string | null {
-  return matchRoute(path)?.[0] ?? null
-}
-
-/** The parent of a path, its parameters filled in; null for a tab root or an unknown path. */
-export function parentRouteOf(path: string): string | null {
-  const [pattern, parent] = matchRoute(path) ?? []
-  if (!pattern || !parent) return null
-  const names = segmentsOf(pattern)
-  const values = segmentsOf(barePath(path))
-  return parent.replace(/:\w+/g, (name) => values[names.indexOf(name)] ?? '')
+/** The parent of a path, its ids filled in; null for a tab root or an unknown path. */
+function parentRouteOf(path: string): string | null {
+  const match = matchRoute(path)
+  if (!match?.route.parent) return null
+  const parentPath: string = SCREEN_ROUTES[match.route.parent].path
+  return generatePath(parentPath, match.params)
 }
 
 /** True for a path that surely leads to a screen of this app. */
 export function isSafeKnownPath(value: unknown): value is string {
-  return isLocalPath(value) && !value.includes('..') && matchRoutePattern(value) !== null
+  return isLocalPath(value) && !value.includes('..') && matchRoute(value) !== undefined
 }
 
 /** A return path that arrived in a query parameter: the value itself, or null when it may lead out. */
@@ -100,23 +43,4 @@ function isLocalPath(value: unknown): value is string {
     !value.includes('://') &&
     !/[\r\n]/.test(value)
   )
-}
-
-function matchRoute(path: string) {
-  const segments = segmentsOf(barePath(path))
-  const matches = ([pattern]: readonly [string, string | null]) => {
-    const wanted = segmentsOf(pattern)
-    return (
-      wanted.length === segments.length &&
-      wanted.every((segment, at) => segment.startsWith(':') || segment === segments[at])
-    )
-  }
-  return (
-    ROUTE_PARENTS.find((entry) => !entry[0].includes(':') && matches(entry)) ??
-    ROUTE_PARENTS.find((entry) => entry[0].includes(':') && matches(entry))
-  )
-}
-
-function segmentsOf(path: string): string[] {
-  return path.split('/').filter(Boolean)
 }

@@ -99,7 +99,7 @@ function RoutedScreen() {
 
 /** The tab page in view; a word link opened from the notebook lies above it. */
 function currentTab(pathname: string, state: RouteState | null): string | undefined {
-  if (pathname.startsWith('/word-link/') && state?.word) return ROUTES.staging
+  if (pathname.startsWith(ROUTES.wordLink('')) && state?.word) return ROUTES.staging
   return TAB_PAGES.find(({ path }) => path === pathname)?.path
 }
 

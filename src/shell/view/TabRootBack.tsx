@@ -3,10 +3,10 @@ import { useLocation } from 'react-router-dom'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { listenToBackButton } from '../../platform/navigation/hardwareBack'
 import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
+import { matchRoute } from '../../platform/navigation/routes'
 import { Toast } from '../../ui/overlays/Toast'
 
 const EXIT_CONFIRM_WINDOW_MS = 2000
-const TAB_ROOTS = ['/', '', '/bookshelf', '/bookstore', '/settings']
 
 /** On the tab roots the back button closes an overlay, or leaves the app on its second press. */
 export function TabRootBack() {
@@ -20,7 +20,7 @@ export function TabRootBack() {
   }
 
   const press = useEffectEvent(() => {
-    if (!TAB_ROOTS.includes(pathname) || closeTopOverlay()) return
+    if (matchRoute(pathname)?.route.level !== 0 || closeTopOverlay()) return
     if (Date.now() - lastPressAt.current <= EXIT_CONFIRM_WINDOW_MS) {
       forget()
       nativeBridge.app.exitApp().catch(() => {})

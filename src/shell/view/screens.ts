@@ -1,205 +1,103 @@
 import type { ComponentType } from 'react'
 import { FlashcardHomePage } from '../../decks/home/FlashcardHomePage'
-import { ROUTES } from '../../platform/navigation/routes'
+import { type RouteName, SCREEN_ROUTES } from '../../platform/navigation/routes'
 
 /** What stands at a route. */
 export type ScreenEntry = { path: string } & (
   | { load: () => Promise<ComponentType>; Component?: never }
-  // Only the home comes with the main script: the first paint must not wait for another request.
   | { Component: ComponentType; load?: never }
 )
 
-/** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
-export const TAB_PAGES: readonly ScreenEntry[] = [
-  { path: ROUTES.flashcardHome, Component: FlashcardHomePage },
-  {
-    path: ROUTES.staging,
-    load: async () => (await import('../../words/notebook/StagingPage')).StagingPage,
-  },
-  {
-    path: ROUTES.bookshelf,
-    load: async () => (await import('../../library/shelf/BookshelfScreen')).BookshelfScreen,
-  },
-  {
-    path: ROUTES.bookstore,
-    load: async () => (await import('../../library/store/BookstoreScreen')).BookstoreScreen,
-  },
-  {
-    path: ROUTES.settings,
-    load: async () => (await import('../../settings/SettingsHubPage')).SettingsHubPage,
-  },
+/** The code of each screen: loaded when it is first needed, or there from the start. */
+const SCREENS: Record<RouteName, (() => Promise<ComponentType>) | { Component: ComponentType }> = {
+  // The home comes with the main script: the first paint must not wait for another request.
+  flashcardHome: { Component: FlashcardHomePage },
+  decks: async () => (await import('../../decks/list/DeckListPage')).DeckListPage,
+  deck: async () => (await import('../../decks/deck/DeckPage')).DeckPage,
+  addWords: async () => (await import('../../words/addWords/AddWordsPage')).AddWordsPage,
+  studyAll: async () => (await import('../../study/page/StudyPageRoute')).StudyPageRoute,
+  stats: async () => (await import('../../decks/stats/StatsPage')).StatsPage,
+  reviewStats: async () => (await import('../../study/review/ReviewStatsPage')).ReviewStatsPage,
+  customReview: async () => (await import('../../study/review/CustomReviewPage')).CustomReviewPage,
+  vocabularyProfile: async () =>
+    (await import('../../vocab/profile/VocabularyProfilePage')).VocabularyProfilePage,
+  vocabTest: async () => (await import('../../vocab/test/VocabTestPage')).VocabTestPage,
+  vocabSpotCheck: async () =>
+    (await import('../../vocab/spotCheck/VocabSpotCheckPage')).VocabSpotCheckPage,
+  vocabChangeLog: async () =>
+    (await import('../../vocab/changeLog/VocabChangeLogPage')).VocabChangeLogPage,
+  vocabChangeLogDetail: async () =>
+    (await import('../../vocab/changeLog/VocabChangeBatchPage')).VocabChangeBatchPage,
+  dictionary: async () =>
+    (await import('../../dictionary/search/DictionarySearchScreen')).DictionarySearchScreen,
+  migrate: async () => (await import('../migration/MigrateScreen')).MigrateScreen,
+  bookshelf: async () => (await import('../../library/shelf/BookshelfScreen')).BookshelfScreen,
+  bookScan: async () =>
+    (await import('../../library/scan/LocalBookScanScreen')).LocalBookScanScreen,
+  bookDetail: async () => (await import('../../library/book/BookDetailScreen')).BookDetailScreen,
+  epubReader: async () => (await import('../../reader/screen/ReaderRoute')).ReaderRoute,
+  readingStats: async () =>
+    (await import('../../reader/stats/ReadingStatsScreen')).ReadingStatsScreen,
+  shorts: async () => (await import('../../ai/shorts/screens/DailyShortScreen')).DailyShortScreen,
+  shortsArchive: async () =>
+    (await import('../../ai/shorts/screens/ShortsArchiveScreen')).ShortsArchiveScreen,
+  shortsJudge: async () => (await import('../../ai/shorts/quiz/ShortQuizScreen')).ShortQuizScreen,
+  staging: async () => (await import('../../words/notebook/StagingPage')).StagingPage,
+  wordLink: async () => (await import('../../words/links/WordLinkPage')).WordLinkPage,
+  cardify: async () => (await import('../../words/cardify/CardifyPage')).CardifyPage,
+  bookstore: async () => (await import('../../library/store/BookstoreScreen')).BookstoreScreen,
+  bookstoreList: async () =>
+    (await import('../../library/store/BookstoreListScreen')).BookstoreListScreen,
+  bookstoreShared: async () =>
+    (await import('../../library/sharedList/SharedBooksScreen')).SharedBooksScreen,
+  bookstoreDetail: async () =>
+    (await import('../../library/store/BookstoreBookScreen')).BookstoreBookScreen,
+  journal: async () => (await import('../../ai/journal/JournalListScreen')).JournalListScreen,
+  settings: async () => (await import('../../settings/SettingsHubPage')).SettingsHubPage,
+  settingsAccount: async () => (await import('../../settings/account/AccountPage')).AccountPage,
+  settingsAccountSecurity: async () =>
+    (await import('../../settings/account/AccountSecurityPage')).AccountSecurityPage,
+  settingsAccountReset: async () =>
+    (await import('../../settings/account/ResetPasswordPage')).ResetPasswordPage,
+  settingsStudy: async () =>
+    (await import('../../settings/study/StudySettingsPage')).StudySettingsPage,
+  newCardOrder: async () =>
+    (await import('../../decks/settings/NewCardOrderPage')).NewCardOrderPage,
+  cardBackSections: async () =>
+    (await import('../../decks/settings/CardBackSectionsPage')).CardBackSectionsPage,
+  settingsReading: async () =>
+    (await import('../../settings/reading/ReadingSettingsPage')).ReadingSettingsPage,
+  settingsLookupPanel: async () =>
+    (await import('../../reader/panel/config/LookupPanelSettingsPage')).LookupPanelSettingsPage,
+  settingsTtsModels: async () =>
+    (await import('../../reader/listen/onDevice/TtsModelSettingsPage')).TtsModelSettingsPage,
+  settingsData: async () =>
+    (await import('../../settings/backup/screens/DataSettingsPage')).DataSettingsPage,
+  backupList: async () =>
+    (await import('../../settings/backup/screens/LocalBackupsPage')).LocalBackupsPage,
+  bookTrash: async () => (await import('../../library/trash/TrashScreen')).TrashScreen,
+  settingsAbout: async () => (await import('../../settings/about/AboutPage')).AboutPage,
+  changelog: async () => (await import('../../settings/about/ChangelogPage')).ChangelogPage,
+}
+
+const TAB_PAGE_NAMES: readonly RouteName[] = [
+  'flashcardHome',
+  'staging',
+  'bookshelf',
+  'bookstore',
+  'settings',
 ]
 
+/** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
+export const TAB_PAGES = TAB_PAGE_NAMES.map(entryOf)
+
 /** Every other page, drawn above the main ones while its pattern matches. */
-export const ROUTED_SCREENS: readonly ScreenEntry[] = [
-  { path: '/deck/:id', load: async () => (await import('../../decks/deck/DeckPage')).DeckPage },
-  {
-    path: '/deck/:id/add',
-    load: async () => (await import('../../words/addWords/AddWordsPage')).AddWordsPage,
-  },
-  {
-    path: '/decks',
-    load: async () => (await import('../../decks/list/DeckListPage')).DeckListPage,
-  },
-  {
-    path: '/study',
-    load: async () => (await import('../../study/page/StudyPageRoute')).StudyPageRoute,
-  },
-  { path: '/stats', load: async () => (await import('../../decks/stats/StatsPage')).StatsPage },
-  {
-    path: '/review-stats',
-    load: async () => (await import('../../study/review/ReviewStatsPage')).ReviewStatsPage,
-  },
-  {
-    path: '/custom-review',
-    load: async () => (await import('../../study/review/CustomReviewPage')).CustomReviewPage,
-  },
-  {
-    path: '/settings/study',
-    load: async () => (await import('../../settings/study/StudySettingsPage')).StudySettingsPage,
-  },
-  {
-    path: '/settings/reading',
-    load: async () =>
-      (await import('../../settings/reading/ReadingSettingsPage')).ReadingSettingsPage,
-  },
-  {
-    path: '/settings/lookup-panel',
-    load: async () =>
-      (await import('../../reader/panel/config/LookupPanelSettingsPage')).LookupPanelSettingsPage,
-  },
-  {
-    path: '/settings/tts-models',
-    load: async () =>
-      (await import('../../reader/listen/onDevice/TtsModelSettingsPage')).TtsModelSettingsPage,
-  },
-  {
-    path: '/settings/data',
-    load: async () =>
-      (await import('../../settings/backup/screens/DataSettingsPage')).DataSettingsPage,
-  },
-  {
-    path: '/settings/about',
-    load: async () => (await import('../../settings/about/AboutPage')).AboutPage,
-  },
-  {
-    path: '/settings/backups',
-    load: async () =>
-      (await import('../../settings/backup/screens/LocalBackupsPage')).LocalBackupsPage,
-  },
-  {
-    path: '/settings/trash',
-    load: async () => (await import('../../library/trash/TrashScreen')).TrashScreen,
-  },
-  {
-    path: '/settings/changelog',
-    load: async () => (await import('../../settings/about/ChangelogPage')).ChangelogPage,
-  },
-  {
-    path: '/settings/new-card-order',
-    load: async () => (await import('../../decks/settings/NewCardOrderPage')).NewCardOrderPage,
-  },
-  {
-    path: '/settings/card-back-sections',
-    load: async () =>
-      (await import('../../decks/settings/CardBackSectionsPage')).CardBackSectionsPage,
-  },
-  {
-    path: '/settings/account',
-    load: async () => (await import('../../settings/account/AccountPage')).AccountPage,
-  },
-  {
-    path: '/settings/account/security',
-    load: async () =>
-      (await import('../../settings/account/AccountSecurityPage')).AccountSecurityPage,
-  },
-  {
-    path: '/settings/account/reset',
-    load: async () => (await import('../../settings/account/ResetPasswordPage')).ResetPasswordPage,
-  },
-  {
-    path: '/migrate',
-    load: async () => (await import('../migration/MigrateScreen')).MigrateScreen,
-  },
-  {
-    path: '/epub/:bookId',
-    load: async () => (await import('../../reader/screen/ReaderRoute')).ReaderRoute,
-  },
-  {
-    path: '/book/:bookId',
-    load: async () => (await import('../../library/book/BookDetailScreen')).BookDetailScreen,
-  },
-  {
-    path: '/vocabulary-profile',
-    load: async () =>
-      (await import('../../vocab/profile/VocabularyProfilePage')).VocabularyProfilePage,
-  },
-  {
-    path: '/vocab-test',
-    load: async () => (await import('../../vocab/test/VocabTestPage')).VocabTestPage,
-  },
-  {
-    path: '/cardify',
-    load: async () => (await import('../../words/cardify/CardifyPage')).CardifyPage,
-  },
-  {
-    path: '/vocab-spot-check',
-    load: async () => (await import('../../vocab/spotCheck/VocabSpotCheckPage')).VocabSpotCheckPage,
-  },
-  {
-    path: '/vocab-change-log',
-    load: async () => (await import('../../vocab/changeLog/VocabChangeLogPage')).VocabChangeLogPage,
-  },
-  {
-    path: '/vocab-change-log/:batchId',
-    load: async () =>
-      (await import('../../vocab/changeLog/VocabChangeBatchPage')).VocabChangeBatchPage,
-  },
-  {
-    path: '/dictionary',
-    load: async () =>
-      (await import('../../dictionary/search/DictionarySearchScreen')).DictionarySearchScreen,
-  },
-  {
-    path: '/word-link/:wordId',
-    load: async () => (await import('../../words/links/WordLinkPage')).WordLinkPage,
-  },
-  {
-    path: '/reading-stats',
-    load: async () => (await import('../../reader/stats/ReadingStatsScreen')).ReadingStatsScreen,
-  },
-  {
-    path: '/shorts',
-    load: async () => (await import('../../ai/shorts/screens/DailyShortScreen')).DailyShortScreen,
-  },
-  {
-    path: '/shorts/archive',
-    load: async () =>
-      (await import('../../ai/shorts/screens/ShortsArchiveScreen')).ShortsArchiveScreen,
-  },
-  {
-    path: '/shorts/judge',
-    load: async () => (await import('../../ai/shorts/quiz/ShortQuizScreen')).ShortQuizScreen,
-  },
-  {
-    path: '/bookshelf/scan-local',
-    load: async () => (await import('../../library/scan/LocalBookScanScreen')).LocalBookScanScreen,
-  },
-  {
-    path: '/bookstore/list',
-    load: async () => (await import('../../library/store/BookstoreListScreen')).BookstoreListScreen,
-  },
-  {
-    path: '/journal',
-    load: async () => (await import('../../ai/journal/JournalListScreen')).JournalListScreen,
-  },
-  {
-    path: '/bookstore/shared',
-    load: async () =>
-      (await import('../../library/sharedList/SharedBooksScreen')).SharedBooksScreen,
-  },
-  {
-    path: '/bookstore/:id',
-    load: async () => (await import('../../library/store/BookstoreBookScreen')).BookstoreBookScreen,
-  },
-]
+export const ROUTED_SCREENS = (Object.keys(SCREENS) as RouteName[])
+  .filter((name) => !TAB_PAGE_NAMES.includes(name))
+  .map(entryOf)
+
+function entryOf(name: RouteName): ScreenEntry {
+  const code = SCREENS[name]
+  const { path } = SCREEN_ROUTES[name]
+  return typeof code === 'function' ? { path, load: code } : { path, ...code }
+}

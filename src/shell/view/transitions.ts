@@ -1,4 +1,4 @@
-import { ROUTES } from '../../platform/navigation/routes'
+import { matchRoute, SCREEN_ROUTES } from '../../platform/navigation/routes'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 import { animate, stopAnimation } from './pageAnimation'
 
@@ -22,92 +22,19 @@ const TRANSITIONS: Record<
   },
 }
 
-const TAB_ROOTS = patterns('/', ROUTES.bookshelf, ROUTES.bookstore, ROUTES.settings)
-
-const LISTS_AND_HUBS = patterns(
-  ROUTES.bookstoreList,
-  ROUTES.bookstoreShared,
-  ROUTES.staging,
-  ROUTES.decks,
-  ROUTES.deck(':deckId'),
-  ROUTES.studyAll,
-  ROUTES.stats,
-  ROUTES.reviewStats,
-  ROUTES.customReview,
-  ROUTES.dictionary,
-  ROUTES.vocabularyProfile,
-  ROUTES.vocabTest,
-  ROUTES.cardify,
-  ROUTES.vocabSpotCheck,
-  ROUTES.vocabChangeLog,
-  ROUTES.readingStats,
-  ROUTES.bookDetail(':bookId'),
-  ROUTES.shorts,
-  ROUTES.shortsArchive,
-  ROUTES.settingsStudy,
-  ROUTES.settingsReading,
-  ROUTES.settingsData,
-  ROUTES.settingsAbout,
-  ROUTES.settingsAccount,
-  ROUTES.bookScan,
-)
-
-const DETAILS = patterns(
-  ROUTES.bookstoreDetail(':bookId'),
-  ROUTES.addWords(':deckId'),
-  ROUTES.shortsJudge,
-  ROUTES.vocabChangeLogDetail(':batchId'),
-  ROUTES.epubReader(':bookId'),
-  ROUTES.wordLink(':wordId'),
-  ROUTES.backupList,
-  ROUTES.bookTrash,
-  ROUTES.changelog,
-  ROUTES.newCardOrder,
-  ROUTES.cardBackSections,
-  ROUTES.settingsLookupPanel,
-  ROUTES.settingsTtsModels,
-  ROUTES.settingsAccountReset,
-  ROUTES.settingsAccountSecurity,
-)
-
-const LEVELS = [TAB_ROOTS, LISTS_AND_HUBS, DETAILS]
-
-/** Pages that fill the mind: they fade in faster and never zoom. */
-const IMMERSIVE = patterns(
-  ROUTES.studyAll,
-  ROUTES.customReview,
-  ROUTES.cardify,
-  ROUTES.vocabTest,
-  ROUTES.vocabSpotCheck,
-  ROUTES.bookScan,
-  ROUTES.epubReader(':bookId'),
-)
-
-/** The word-link page moves by itself above the notebook. */
-const STILL = patterns(ROUTES.wordLink(':wordId'))
-
-/** "/deck/:id" as an expression for the whole path; a parameter is one non-empty segment. */
-export function routePattern(pattern: string): RegExp {
-  const parts = pattern.split(/:\w+/).map((part) => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
-  return new RegExp(`^${parts.join('[^/]+')}$`)
-}
-
-/** How deep a page lies: 0 for the tab roots, 1 for lists and hubs, 2 for details. */
-export function routeLevel(path: string): number {
-  const level = LEVELS.findIndex((list) => matches(list, path))
-  return level < 0 ? 1 : level
-}
-
 /** Whether a page asks for the user's whole attention, so that nothing may pop up there. */
 export function isImmersive(path: string): boolean {
-  return matches(IMMERSIVE, path)
+  return matchRoute(path)?.route.immersive === true
 }
 
 export function transitionKind(from: string, to: string): TransitionKind {
-  if (from === to || (matches(TAB_ROOTS, from) && matches(TAB_ROOTS, to))) return 'none'
-  if (matches(STILL, from) || matches(STILL, to)) return 'none'
-  if (isImmersive(to)) return 'fade-immersive'
-  const deeper = routeLevel(to) - routeLevel(from)
+  const left = matchRoute(from)?.route
+  const entered = matchRoute(to)?.route
+  if (from === to || (left?.level === 0 && entered?.level === 0)) return 'none'
+  // The word-link page moves by itself above the notebook.
+  if (left === SCREEN_ROUTES.wordLink || entered === SCREEN_ROUTES.wordLink) return 'none'
+  if (entered?.immersive) return 'fade-immersive'
+  const deeper = (entered?.level ?? 1) - (left?.level ?? 1)
   if (deeper === 0) return 'fade'
   return deeper > 0 ? 'zoom-in' : 'zoom-out'
 }
@@ -140,12 +67,4 @@ function zoomFrom(scale: number): Keyframe[] {
     { transform: `scale(${scale})`, opacity: 0.88 },
     { transform: 'scale(1)', opacity: 1 },
   ]
-}
-
-function patterns(...paths: string[]): RegExp[] {
-  return paths.map(routePattern)
-}
-
-function matches(list: readonly RegExp[], path: string): boolean {
-  return list.some((pattern) => pattern.test(path))
 }

@@ -1,10 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  isSafeKnownPath,
-  matchRoutePattern,
-  resolveBackTarget,
-  safeReturnPath,
-} from '../backTargets'
+import { isSafeKnownPath, resolveBackTarget, safeReturnPath } from '../backTargets'
+import { matchRoute } from '../routes'
 
 test.each([
   ['where it was opened from', '/deck/5', '/decks', '/decks'],
@@ -30,8 +26,8 @@ test('a tab root or an unknown page takes the fallback', () => {
 })
 
 test('literal patterns win over parameters', () => {
-  expect(matchRoutePattern('/bookstore/list?view=all')).toBe('/bookstore/list')
-  expect(matchRoutePattern('/bookstore/77')).toBe('/bookstore/:id')
+  expect(matchRoute('/bookstore/list?view=all')?.route.path).toBe('/bookstore/list')
+  expect(matchRoute('/bookstore/77')?.route.path).toBe('/bookstore/:id')
 })
 
 test.each([

@@ -11,6 +11,7 @@ test.each([
   ['/epub/9', '/bookshelf', 'zoom-out'],
   ['/staging', '/word-link/4', 'none'],
   ['/', '/migrate', 'zoom-in'],
+  ['/bookstore/list', '/bookstore/7', 'zoom-in'],
   ['/bookstore/list', '/bookstore/list', 'none'],
 ])('from %s to %s: %s', (from, to, kind) => {
   expect(transitionKind(from, to)).toBe(kind)
