@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
+import { useLoaded } from '../../ui/useLoaded'
 import { textOrEmpty } from '../../utils/json'
 import { serverRequest } from '../../utils/network/serverRequest'
 import type { CatalogBook } from './catalogFiles'
@@ -20,18 +21,12 @@ const CURATIONS_URL = '/curations/curations.json'
 
 /** The collections that have books in this catalog; undefined while they load, none on a failure. */
 export function useCollections(books: readonly CatalogBook[]): CurationWithBooks[] | undefined {
-  const curations = useCurations()
+  const { value: curations } = useLoaded(readCurations, 'bookstore')
   return useMemo(() => curations && joinCurationsWithBooks(curations, books), [curations, books])
 }
 
-function useCurations(): Curation[] | undefined {
-  const [curations, setCurations] = useState<Curation[]>()
-  useEffect(() => {
-    serverRequest(CURATIONS_URL, { cache: 'no-store' })
-      .catch(() => null)
-      .then((file) => setCurations(parseCurations(file)))
-  }, [])
-  return curations
+async function readCurations(): Promise<Curation[]> {
+  return parseCurations(await serverRequest(CURATIONS_URL, { cache: 'no-store' }).catch(() => null))
 }
 
 /** Skips whatever is malformed, entry by entry. */
