@@ -26,7 +26,7 @@ export async function open(file: File, options: OpeningOptions): Promise<void> {
   page.restoring = true
   try {
     announceTurnStyle()
-    const view = await getView(file)
+    const view = await getView(file, options)
     if (options.importing) {
       await sendMetadata(view)
       return
@@ -53,11 +53,11 @@ export async function open(file: File, options: OpeningOptions): Promise<void> {
 }
 
 /** A view with the book in it, on the page but not yet anywhere in the book. */
-async function getView(file: File): Promise<View> {
+async function getView(file: File, { pageCountKey }: OpeningOptions): Promise<View> {
   const book = await openBookFile(file)
   const view = new View()
   document.body.append(view)
-  await view.open(book)
+  await view.open(book, { pageCountKey })
   return view
 }
 

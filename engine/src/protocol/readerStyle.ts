@@ -65,6 +65,8 @@ export interface ReaderQuery {
   initialCfi?: string | null
   initialFraction?: number | null
   initialScrollTop?: number | null
+  /** Names the book's saved page counts; without it the book's own identifier does. */
+  pageCountKey?: string
   style?: Partial<ReaderStyle>
   readingRules?: ReadingRules
   /** Only reads the book's metadata and cover, which `onMetadata` brings. */

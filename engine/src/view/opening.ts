@@ -20,6 +20,7 @@ const BYTES_PER_TIME_UNIT = 1600
 export interface OpenOptions {
   /** False for a window on the book that is too small to tell anything about its pages. */
   countPages?: boolean
+  pageCountKey?: string
 }
 
 /** What the view has before any book. */
@@ -34,13 +35,14 @@ export interface ViewParts {
 export async function openBook(
   { view, root, history, translator }: ViewParts,
   book: EngineBook,
-  { countPages = true }: OpenOptions,
+  { countPages = true, pageCountKey }: OpenOptions,
 ): Promise<Reading> {
   const progress = await progressTables(book)
   const renderer = await createRenderer(book)
   const reading: Reading = {
     view,
     book,
+    pageCountKey,
     language: languageInfo(book.metadata?.language),
     renderer,
     isFixedLayout: isFixedLayout(book),

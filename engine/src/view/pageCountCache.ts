@@ -5,7 +5,7 @@ const OPEN_TIMEOUT_MS = 2000
 
 /** Page counts of one book at one font size, kept between openings. */
 export interface PageCountRecord {
-  /** Book identifier, "_" and the font size as the page computes it. */
+  /** The book's name in this cache, "_" and the font size as the page computes it. */
   id: string
   version: number
   totalPages: number
@@ -64,9 +64,9 @@ export async function savePageCounts(
 }
 
 /** Forgets a book at every font size. */
-export async function clearPageCounts(database: IDBDatabase, identifier: string): Promise<void> {
+export async function clearPageCounts(database: IDBDatabase, key: string): Promise<void> {
   const transaction = database.transaction(STORE, 'readwrite')
-  const prefix = `${identifier}_`
+  const prefix = `${key}_`
   transaction.objectStore(STORE).delete(IDBKeyRange.bound(prefix, `${prefix}\uffff`))
   await completed(transaction)
 }

@@ -92,9 +92,10 @@ export async function storePageCounts(reading: Reading): Promise<void> {
 }
 
 /** The font size is the host page's: the reading style applies inside the chapters only. */
-function cacheId({ book, renderer }: Reading): string {
+function cacheId({ book, pageCountKey, renderer }: Reading): string {
   const { identifier, title } = book.metadata ?? {}
-  return `${identifier || title || 'unknown'}_${getComputedStyle(renderer).fontSize || '16px'}`
+  const key = pageCountKey || identifier || title || 'unknown'
+  return `${key}_${getComputedStyle(renderer).fontSize || '16px'}`
 }
 
 function idle(): Promise<void> {

@@ -22,6 +22,7 @@ export interface Reading {
   progress?: BookProgressTables
   pageNumbers: PageNumbers
   pageCountCache?: IDBDatabase
+  pageCountKey?: string
   /** Resolves when the counts of an earlier opening are in `pageNumbers`, or have taken too long. */
   savedPageCounts?: Promise<unknown>
   /** Section of the last position report. */

@@ -1,4 +1,5 @@
 import type { ReaderLocation, ReaderQuery, ReaderStyle } from '../../../engine/src/protocol'
+import { pageCountKey } from '../../db/books/pageCounts'
 import { getBookObjectUrl, putBookObjectUrl } from './bookCaches'
 import { bookToBlob } from './bookPayload'
 import type { ReaderBridge } from './bridge'
@@ -146,13 +147,14 @@ function bookAddress(book: OpenBook): { url: string; release: () => void } {
 
 function createFrame(
   bookUrl: string,
-  { container, place, style }: FrameOptions,
+  { book, container, place, style }: FrameOptions,
 ): HTMLIFrameElement {
   const query: ReaderQuery = {
     bookUrl,
     initialCfi: place.cfi ?? null,
     initialFraction: place.fraction ?? null,
     initialScrollTop: place.scrollTop ?? null,
+    pageCountKey: pageCountKey(book.meta.id),
     style,
     readingRules: { convertChineseMode: 'none', bionicReadingMode: false },
     importing: false,

@@ -184,33 +184,42 @@ test.each([
   expect([reader.all('onLoadEnd').length, reader.all('onError')]).toEqual([1, []])
 })
 
-test('the first report of a reopened book has the saved total, even when the storage is slow', async () => {
-  const book = new Blob([
-    buildEpub({ identifier: 'counted', chapters: TITLES.map((title) => ({ body: body(title) })) }),
-  ])
-  const cache = await openPageCountCache()
-  onTestFinished(() => cache.close())
-  await savePageCounts(
-    cache,
-    'counted_16px',
-    900,
-    new Map([
-      [1, 400],
-      [2, 400],
-    ]),
-  )
-  const reader = startFrame(book)
-  // Reading waits for a running write, which is kept up until the first chapter is there.
-  const store = cache.transaction('pageCache', 'readwrite').objectStore('pageCache')
-  const hold = () => {
-    const frame = reader.window.reader?.view?.renderer.shadowRoot?.querySelector('iframe')
-    if (!frame?.contentDocument?.fonts.size || frame.contentDocument.fonts.status !== 'loaded') {
-      store.count().onsuccess = hold
+test.each([
+  ['its own identifier', undefined, 'counted_16px'],
+  ["the app's name for it", 'book:7', 'book:7_16px'],
+])(
+  'a book reopened under %s first reports the saved total, even when the storage is slow',
+  async (_, pageCountKey, id) => {
+    const book = new Blob([
+      buildEpub({
+        identifier: 'counted',
+        chapters: TITLES.map((title) => ({ body: body(title) })),
+      }),
+    ])
+    const cache = await openPageCountCache()
+    onTestFinished(() => cache.close())
+    await savePageCounts(
+      cache,
+      id,
+      900,
+      new Map([
+        [1, 400],
+        [2, 400],
+      ]),
+    )
+    const reader = startFrame(book, { pageCountKey })
+    // Reading waits for a running write, which is kept up until the first chapter is there.
+    const store = cache.transaction('pageCache', 'readwrite').objectStore('pageCache')
+    const hold = () => {
+      const frame = reader.window.reader?.view?.renderer.shadowRoot?.querySelector('iframe')
+      if (!frame?.contentDocument?.fonts.size || frame.contentDocument.fonts.status !== 'loaded') {
+        store.count().onsuccess = hold
+      }
     }
-  }
-  hold()
-  await reader.next('readerReady')
-  stopTimeouts(reader)
-  const { bookTotalPages, chapterTotalPages } = await reader.next('onRelocated')
-  expect(bookTotalPages).toBe(800 + chapterTotalPages!)
-})
+    hold()
+    await reader.next('readerReady')
+    stopTimeouts(reader)
+    const { bookTotalPages, chapterTotalPages } = await reader.next('onRelocated')
+    expect(bookTotalPages).toBe(800 + chapterTotalPages!)
+  },
+)
