@@ -171,6 +171,7 @@ export interface Book {
   /** 0 or absent while the book is not in the trash. */
   deletedAt?: number
   fileDropped?: boolean
+  /** Out of date as soon as the shelf's copy knows a later time. */
   lastOpenedAt?: number
   /** JSON text of the read-aloud position. */
   ttsPosition?: string

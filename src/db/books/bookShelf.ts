@@ -25,6 +25,11 @@ export async function deleteShelfBook(id: number): Promise<void> {
   await db.bookShelf.delete(id)
 }
 
+/** Notes the time on the shelf only: a change of the book's record would store its whole file anew. */
+export async function touchBookOpened(id: number): Promise<void> {
+  await db.bookShelf.update(id, { lastOpenedAt: Date.now() })
+}
+
 /** Makes the whole shelf anew from the stored books. */
 export async function rebuildBookShelf(): Promise<void> {
   await db.transaction('rw', db.books, db.bookShelf, async () => {
@@ -40,7 +45,8 @@ export async function rebuildBookShelf(): Promise<void> {
   })
 }
 
-/** Of a book last opened in a former version only the shelf knows the time. */
+/** A book's own record only tells of openings before a restore or in a former version. */
 function keepOpeningTime(entry: ShelfBook, former: ShelfBook | undefined): ShelfBook {
-  return { ...entry, lastOpenedAt: entry.lastOpenedAt ?? former?.lastOpenedAt }
+  const latest = Math.max(entry.lastOpenedAt ?? 0, former?.lastOpenedAt ?? 0)
+  return { ...entry, lastOpenedAt: latest || undefined }
 }

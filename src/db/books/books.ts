@@ -48,11 +48,3 @@ export async function findBookByTitleAuthor(
 export async function bookDataToArrayBuffer(data: StoredBytes): Promise<ArrayBuffer> {
   return data instanceof Blob ? data.arrayBuffer() : data
 }
-
-export async function touchBookOpened(id: number): Promise<void> {
-  const lastOpenedAt = Date.now()
-  await db.transaction('rw', db.books, db.bookShelf, async () => {
-    await db.books.update(id, { lastOpenedAt })
-    await db.bookShelf.update(id, { lastOpenedAt })
-  })
-}

@@ -1,4 +1,10 @@
-import { bookDataToArrayBuffer, type EpubProgress, getArticle, getBook } from '../../db/database'
+import {
+  bookDataToArrayBuffer,
+  type EpubProgress,
+  getArticle,
+  getBook,
+  touchBookOpened,
+} from '../../db/database'
 import { singleFlight } from '../../utils/async'
 import type { LayoutKind } from '../look/readerStyle'
 import { readSavedProgress } from '../tracking/progressSaving'
@@ -23,6 +29,8 @@ export interface ArticleMeta {
 export async function openBook(bookId: number): Promise<OpenBook | null> {
   const [book, savedProgress] = await Promise.all([loadBookData(bookId), readSavedProgress(bookId)])
   if (!book) return null
+  // The shelf's order is not worth a book that doesn't open.
+  touchBookOpened(bookId).catch(() => {})
   const { articleDateKey, journalId } = book.meta
   return {
     ...book,

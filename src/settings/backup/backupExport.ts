@@ -1,4 +1,4 @@
-import { type Book, isTrashed, type MediaRecord } from '../../db/database'
+import { type Book, getAllShelfEntries, isTrashed, type MediaRecord } from '../../db/database'
 import { buildSettings } from '../../utils/buildSettings'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import {
@@ -60,7 +60,7 @@ export async function buildBackupArchive(
     appVersion: buildSettings.appVersion,
     exportedAt: new Date().toISOString(),
     sourcePackages: packs.map((pack) => pickFields(pack, PACKAGE_FIELDS)),
-    sourceBooks: books.map(bookEntryOf),
+    sourceBooks: await bookEntriesOf(books),
     sourceMedia,
   }
   await archive.add('manifest.json', new Blob([JSON.stringify(manifest, null, 2)]))
@@ -110,9 +110,15 @@ function entryNameOf({ id, filename }: Book): string {
   return `${id}__${filename}`
 }
 
-function bookEntryOf(book: Book): BackupBookEntry {
-  const withThumbnail = { ...book, coverThumbnail: book.coverThumbnail ?? '' }
-  return { entryName: entryNameOf(book), ...pickFields(withThumbnail, BOOK_FIELDS) }
+async function bookEntriesOf(books: Book[]): Promise<BackupBookEntry[]> {
+  const shelf = new Map((await getAllShelfEntries()).map((entry) => [entry.id, entry]))
+  return books.map((book) => {
+    const coverThumbnail = book.coverThumbnail ?? ''
+    // Only the shelf knows of the latest opening.
+    const lastOpenedAt = shelf.get(book.id)?.lastOpenedAt ?? book.lastOpenedAt
+    const fields = pickFields({ ...book, coverThumbnail, lastOpenedAt }, BOOK_FIELDS)
+    return { entryName: entryNameOf(book), ...fields }
+  })
 }
 
 /** `JSON.stringify` in pieces: years of study as one string would freeze the page. */

@@ -1,5 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import {
+  openPageCountCache,
+  readPageCounts,
+  savePageCounts,
+} from '../../../../engine/src/view/pageCountCache'
 import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { booksOfTab } from '../../../library/shelf/shelfOrder'
 import {
   type CachedBook,
   getBookDataCache,
@@ -7,6 +14,7 @@ import {
   putBookDataCache,
   putBookObjectUrl,
 } from '../../../reader/host/bookCaches'
+import { openBook } from '../../../reader/host/openBook'
 import {
   addEpubBookmark,
   addStagedWord,
@@ -38,6 +46,7 @@ import {
   trashBook,
   upsertReadingTime,
 } from '../../database'
+import { pageCountKey } from '../pageCounts'
 
 const day = 86_400_000
 const meta = { title: 'Emma', author: 'Jane Austen', coverUrl: 'data:,x' }
@@ -99,6 +108,32 @@ test('a book last opened in a former version keeps that time on the shelf', asyn
   await touchBookOpened(id)
   await rebuildBookShelf()
   expect((await getShelfBooks())[0]?.lastOpenedAt).toBeGreaterThan(7)
+})
+
+test('an opened book comes first on the shelf, and its file is not stored anew', async () => {
+  const first = await saveEpub(new File(['a'], 'a.epub'), meta)
+  const second = await saveEpub(new File(['b'], 'b.epub'), { ...meta, title: 'Persuasion' })
+  const stored = vi.spyOn(IDBObjectStore.prototype, 'put')
+  await openBook(first)
+  const order = async () => booksOfTab(await getShelfBooks(), new Map(), 'all')
+  await waitFor(async () => expect(await order()).toMatchObject([{ id: first }, { id: second }]))
+  expect(stored.mock.contexts.map((store) => (store as IDBObjectStore).name)).toEqual(['bookShelf'])
+})
+
+test.each([
+  ['purged', purgeBook],
+  ['given another file', (id: number) => restoreBook(id, new ArrayBuffer(1))],
+  ['purged with the trash', (id: number) => trashBook(id).then(() => emptyTrash())],
+])('the page counts of a book that is %s are forgotten', async (_, change) => {
+  const cache = await openPageCountCache()
+  onTestFinished(() => cache.close())
+  const ids = [await saveEpub(new File(['a'], 'a.epub'), meta), 0]
+  const keys = ids.map((id) => `${pageCountKey(id)}_16px`)
+  for (const key of keys) await savePageCounts(cache, key, 40, new Map())
+  await change(ids[0]!)
+  const known = () =>
+    Promise.all(keys.map(async (key) => Boolean(await readPageCounts(cache, key))))
+  await waitFor(async () => expect(await known()).toEqual([false, true]))
 })
 
 test('purging takes everything of the book but its cards, and nothing of others', async () => {

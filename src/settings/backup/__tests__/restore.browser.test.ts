@@ -9,10 +9,12 @@ import {
   CardType,
   db,
   getSetting,
+  getShelfBooks,
   rebuildBookShelf,
   savePackage,
   setSetting,
   storeMedia,
+  touchBookOpened,
   trashBook,
 } from '../../../db/database'
 import { importApkg } from '../../../decks/pack/importApkg'
@@ -120,6 +122,18 @@ test('every table comes back on an empty device, and a second restore changes no
 
   expect(await restore(file)).toMatchObject({ insertedCards: 0, insertedRevlogs: 0 })
   expect(withNamesForIds(await dump())).toEqual(withNamesForIds(after))
+})
+
+test('a restored shelf knows when a book was last opened', async () => {
+  const id = await addBook('灯塔.txt', { lastOpenedAt: 1 })
+  await rebuildBookShelf()
+  await touchBookOpened(id)
+  const [entry] = await getShelfBooks()
+  expect(entry!.lastOpenedAt).toBeGreaterThan(1)
+  const file = await exportFile()
+  await wipe()
+  await restore(file)
+  expect(await getShelfBooks()).toMatchObject([{ lastOpenedAt: entry!.lastOpenedAt }])
 })
 
 test('any ZIP reader finds the entries, without trashed books and empty media', async () => {
