@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { test as base, expect, type Page } from '@playwright/test'
 import { matchRoutes } from 'react-router-dom'
 import { CardType } from '../../src/db/records'
-import { ROUTES } from '../../src/platform/navigation/routes'
+import { SCREEN_ROUTES } from '../../src/platform/navigation/routes'
 import { DAY_MS } from '../../src/utils/time/days'
 import { makeCard } from '../fixtures/card'
 import { everyTable } from '../fixtures/everyTable'
@@ -32,11 +31,7 @@ test.describe.configure({ timeout: 900_000 })
 test.beforeAll(({ request }) => waitForCatalog(request))
 
 test('the list of visits has every route of the app', () => {
-  // Read as text: the table imports a screen, and with it stylesheets.
-  const table = readFileSync('src/shell/view/screens.ts', 'utf8')
-  const routes = [...table.matchAll(/\bpath: (?:'(.+?)'|ROUTES\.(\w+))/g)].map(
-    ([, literal, key]) => ({ path: literal ?? String(ROUTES[key as keyof typeof ROUTES]) }),
-  )
+  const routes = Object.values<{ path: string }>(SCREEN_ROUTES)
   const visited = ROUTE_VISITS.map(({ address }) => matchRoutes(routes, address)?.[0]?.route.path)
   expect(new Set(visited)).toEqual(new Set(routes.map(({ path }) => path)))
 })
