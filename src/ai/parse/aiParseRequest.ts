@@ -31,7 +31,7 @@ export const PARSE_FAILURES: AiFailures = {
   },
 }
 
-/** The analysis as one JSON answer; a gateway under load gets a second try. */
+/** The analysis as one JSON answer, for a later caller without a stream. A busy gateway gets a second try. */
 export async function requestAiParse(request: AiParseRequest): Promise<AiParseAnswer> {
   checkAiParseRequest(request)
   const body = buildAiParseBody(request)

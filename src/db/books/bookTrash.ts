@@ -73,10 +73,6 @@ export async function purgeBook(id: number): Promise<void> {
 
 export { purgeBook as deleteBook }
 
-export async function purgeBooks(ids: number[]): Promise<void> {
-  for (const id of ids) await purgeBook(id)
-}
-
 /** Deletes all books in the trash and gives their number. */
 export function emptyTrash(): Promise<number> {
   return purgeFound(() => trashedBooks().primaryKeys())

@@ -108,7 +108,7 @@ export function computeDistribution(
   return counts
 }
 
-/** Replaces today's snapshot; the times are in seconds. */
+/** Replaces the snapshot of the day that `now` tells; the times are in seconds. */
 export function saveDailyStats(
   totalLearned: number,
   newLearned: number,
@@ -116,13 +116,13 @@ export function saveDailyStats(
   newCardTime = 0,
   retention?: number,
   retentionReviews?: number,
+  now = Date.now(),
 ): Promise<void> {
-  const day = dateKey(Date.now())
   const snapshot = { totalLearned, newLearned, studyTime, newCardTime, retention, retentionReviews }
-  return writeDailySnapshot(day, snapshot)
+  return writeDailySnapshot(dateKey(now), snapshot)
 }
 
-/** As `saveDailyStats`, with the retention that the day's ratings come to; `now` tells the day. */
+/** As `saveDailyStats`, with the retention that the day's ratings come to. */
 export async function saveRetentionStatsSnapshot(
   totalLearned: number,
   newLearned: number,
@@ -132,14 +132,7 @@ export async function saveRetentionStatsSnapshot(
   now = Date.now(),
 ): Promise<void> {
   const { reviews, retention } = await computeTodaysRetention(now)
-  await writeDailySnapshot(dateKey(now), {
-    totalLearned,
-    newLearned,
-    studyTime,
-    newCardTime,
-    retention,
-    retentionReviews: reviews,
-  })
+  await saveDailyStats(totalLearned, newLearned, studyTime, newCardTime, retention, reviews, now)
 }
 
 /** The last `days` days, today first. */

@@ -1,12 +1,5 @@
 import { updateCard } from '../cards/cards'
-import {
-  type Card,
-  CardType,
-  db,
-  type NewRecord,
-  type RevlogEntry,
-  type SchedulingFields,
-} from '../schema'
+import { type Card, db, type NewRecord, type RevlogEntry, type SchedulingFields } from '../schema'
 import { scheduleReview } from './scheduler'
 
 /** Schedules a card by its rating; the card and its log entry are written together or not at all. */
@@ -56,9 +49,4 @@ export function schedulingFieldsOf(card: Card): SchedulingFields {
 
 export function addRevlog(log: NewRecord<RevlogEntry>): Promise<number> {
   return db.revlogs.add(log)
-}
-
-export async function getReviewRelearnCardIds(): Promise<Set<number>> {
-  const idsOf = (type: CardType) => db.cards.where('type').equals(type).primaryKeys()
-  return new Set((await Promise.all([idsOf(CardType.Review), idsOf(CardType.Relearn)])).flat())
 }

@@ -1,9 +1,9 @@
 import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { Bench } from '../../../scripts/bench/bench'
+import { announceBackupRestored } from '../../db/restoreEvent'
 import { setRoute } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { invalidateAllPrefetchCaches } from '../../platform/prefetch/keyedPrefetchCache'
 import { FlashcardHomePage } from '../home/FlashcardHomePage'
 import { fillHistory, readHistory } from './history'
 import '../../ui/look/index.css'
@@ -14,7 +14,7 @@ export const home: Bench = {
   warmUps: 0,
   setup: fillHistory,
   async ours() {
-    invalidateAllPrefetchCaches()
+    announceBackupRestored()
     setRoute(ROUTES.flashcardHome)
     const host = document.body.appendChild(document.createElement('div'))
     const root = createRoot(host)

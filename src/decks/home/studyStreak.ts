@@ -29,7 +29,8 @@ export const STREAK_MIN_CARDS = 5
 export const STREAK_MIN_READING_MINUTES = 5
 const STREAK_LOOKBACK_DAYS = 365
 
-const cache = createKeyedPrefetchCache({
+/** The streak of the day whose key is asked for. */
+export const studyStreakCache = createKeyedPrefetchCache({
   name: 'studyStreak',
   keyOf: (today: string) => today,
   // A day's reading time grows inside one row, which the watermark doesn't see.
@@ -51,13 +52,9 @@ const cache = createKeyedPrefetchCache({
   maxSlots: 1,
 })
 
-export function getStudyStreak(): Promise<StudyStreak> {
-  return cache.getFresh(dateKey(Date.now()))
-}
-
 /** Follows reviews, reading and the date; without `enabled` only what is cached, or null. */
 export function useStudyStreak(enabled = true): StudyStreak | null {
-  return useCachedLiveValue(cache, useTodayKey(), enabled)
+  return useCachedLiveValue(studyStreakCache, useTodayKey(), enabled)
 }
 
 /** A card counts as learned on the day of its latest review, if that gave it more than a day. */

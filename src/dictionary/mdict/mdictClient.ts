@@ -51,7 +51,7 @@ export async function lookupMdict(word: string): Promise<MdictEntry | null> {
   return info && (await ask({ type: 'lookup', word })).entry
 }
 
-/** Headwords that start with `prefix`. */
+/** Headwords that start with `prefix`; for a later search that suggests them. */
 export async function prefixMdict(prefix: string, limit = 20): Promise<string[]> {
   return info ? (await ask({ type: 'prefix', prefix, limit })).words : []
 }

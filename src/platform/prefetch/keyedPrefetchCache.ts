@@ -1,5 +1,4 @@
 import { createDatabaseCache } from '../../db/databaseCache'
-import { announceBackupRestored } from '../../db/restoreEvent'
 
 const PREFETCH_TTL_MS = 300_000
 const PREFETCH_MAX_SLOTS = 4
@@ -29,9 +28,6 @@ export interface KeyedPrefetchCache<Argument, Data> {
   /** Forgets one entry, or all of them. */
   invalidate: (argument?: Argument) => void
 }
-
-/** Whatever else is kept of the database goes with them, as after a restored backup. */
-export const invalidateAllPrefetchCaches = announceBackupRestored
 
 /** Keeps the results of slow queries, so that a screen has something to show at once. */
 export function createKeyedPrefetchCache<Argument, Data>({

@@ -53,7 +53,7 @@ const YEARS_SHOWN = 7
 const HOUR_CHART_START = 6
 
 /** The figures of the periods looked at last; kept while no reading, place or book has changed. */
-const readingStatsCache = createKeyedPrefetchCache({
+export const readingStatsCache = createKeyedPrefetchCache({
   name: 'readingStats',
   keyOf: ({ timeRange, offset }: StatsPeriod) => `${timeRange}:${offset}`,
   stampOf: readingStatsStamp,
@@ -61,10 +61,6 @@ const readingStatsCache = createKeyedPrefetchCache({
   ttlMs: 60_000,
   maxSlots: 3,
 })
-
-export function getReadingStats(timeRange: ReadingRange, offset: number): Promise<ReadingStats> {
-  return readingStatsCache.getFresh({ timeRange, offset })
-}
 
 /** What is kept of a period, or null. */
 function peekReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {

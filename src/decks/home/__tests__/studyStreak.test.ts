@@ -2,10 +2,11 @@ import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
 import { db, SEC_PER_DAY, upsertReadingTime } from '../../../db/database'
 import { addDays, dateKey } from '../../../utils/time/days'
-import { computeStudyStreak, getStudyStreak } from '../studyStreak'
+import { computeStudyStreak, studyStreakCache } from '../studyStreak'
 
 const NEW_YEAR = new Date(2025, 0, 1, 0, 30).getTime()
 const MINUTE = 60_000
+const getStudyStreak = () => studyStreakCache.getFresh(dateKey(Date.now()))
 
 afterEach(() => {
   vi.useRealTimers()

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { announceBackupRestored } from '../../../db/restoreEvent'
-import { createKeyedPrefetchCache, invalidateAllPrefetchCaches } from '../keyedPrefetchCache'
+import { createKeyedPrefetchCache } from '../keyedPrefetchCache'
 
 const load = vi.fn<(key: string) => Promise<string>>()
 let stamp: number
@@ -15,7 +15,7 @@ const cache = createKeyedPrefetchCache({
 
 beforeEach(() => {
   vi.useRealTimers()
-  invalidateAllPrefetchCaches()
+  announceBackupRestored()
   stamp = 1
   load.mockReset()
   load.mockImplementation(async (key) => `${key}${stamp}`)

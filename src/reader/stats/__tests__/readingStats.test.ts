@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { db, upsertReadingTime } from '../../../db/database'
 import { type ReadingRange, readingPeriodRange } from '../readingPeriod'
-import { computeReadingStats, getReadingStats, hoursFromMorning } from '../readingStats'
+import { computeReadingStats, hoursFromMorning, readingStatsCache } from '../readingStats'
 
 const MINUTE = 60_000
 
@@ -78,10 +78,11 @@ test('time counts for its period; books and hours count over all days', async ()
 
 test('kept figures are made again once more was read or a book was opened further on', async () => {
   await read(1, '2026-03-16', 7, MINUTE)
-  const first = await getReadingStats('week', 0)
-  expect(await getReadingStats('week', 0)).toBe(first)
+  const getStats = () => readingStatsCache.getFresh({ timeRange: 'week', offset: 0 })
+  const first = await getStats()
+  expect(await getStats()).toBe(first)
   await read(1, '2026-03-16', 7, MINUTE)
-  expect((await getReadingStats('week', 0)).totalMs).toBe(2 * MINUTE)
+  expect((await getStats()).totalMs).toBe(2 * MINUTE)
   await db.epubProgress.put({ bookId: 1, percentage: 0.5 } as never)
-  expect((await getReadingStats('week', 0)).bookRows[0]!.progress).toBe(0.5)
+  expect((await getStats()).bookRows[0]!.progress).toBe(0.5)
 })
