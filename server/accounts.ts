@@ -10,7 +10,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { refuse } from './refusal'
 import { replaceFile } from './replaceFile'
 
-export type Provider = 'email' | 'phone'
+type Provider = 'email' | 'phone'
 export type CodePurpose = 'register' | 'reset' | 'login' | 'bind' | 'delete'
 
 export interface Account {

@@ -19,7 +19,7 @@ import { siteFiles } from './siteFiles'
 import { speechRoutes } from './speech'
 import { TEST_ACCOUNTS } from './testAccounts'
 
-export interface ServerOptions {
+interface ServerOptions {
   /** The token that speech requests must carry; the development dummy when none is set. */
   speechAppToken?: string
   /** The same for requests to the AI services. */

@@ -10,7 +10,7 @@ export interface ModelSettings {
   apiKey?: string
 }
 
-export interface ModelTask {
+interface ModelTask {
   /** Opens the prompt as "Task: <name>"; the scripted model of the tests goes by it. */
   name: string
   instructions: string

@@ -24,7 +24,7 @@ const AI_SECTIONS = ['word', 'brief', 'sense', 'translate'] as const
 export type AiLeg = (typeof AI_SECTIONS)[number]
 
 const QUIZ_STATUSES = ['pending', 'ready', 'partial', 'failed'] as const
-export type QuizStatus = (typeof QUIZ_STATUSES)[number]
+type QuizStatus = (typeof QUIZ_STATUSES)[number]
 
 /** A failed AI request; its message is for the user. */
 export class AiServiceError extends Error {

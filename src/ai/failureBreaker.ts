@@ -2,7 +2,7 @@ const FAILURE_LIMIT = 3
 const PAUSE_MS = 300_000
 
 /** Leaves a service alone for five minutes once it has failed three times in a row. */
-export interface FailureBreaker {
+interface FailureBreaker {
   recordFailure: () => void
   isOpen: () => boolean
   reset: () => void

@@ -3,8 +3,6 @@
 export {
   applyPendingArticleJudgments,
   listJudgmentsByDate,
-  markJudgmentApplied,
-  markJudgmentDropped,
   pendingJudgments,
   putJudgment,
 } from './books/articleJudgments'
@@ -35,7 +33,7 @@ export {
   UNSTUDIED,
   updateCard,
 } from './cards/cards'
-export { cardWordOf, frontFirstLine, numberDuplicateCardWords } from './cards/cardWords'
+export { cardWordOf, numberDuplicateCardWords } from './cards/cardWords'
 export * from './cards/importedCards'
 export * from './cards/noteFront'
 export {
@@ -51,7 +49,6 @@ export {
 } from './cards/wordCards'
 export * from './days'
 export {
-  createRootResolver,
   getDeckDepth,
   getDisplayName,
   getParentName,
@@ -101,17 +98,14 @@ export {
   getStagedWordsByPrefix,
   getStagedWordsPaged,
   getStagedWordsWithCounts,
-  type NewStagedWord,
   normalizeSentence,
   normalizeWord,
   setHighlightInReaderForWord,
   updateStagedWordSnapshot,
-  type WordMarkEntry,
 } from './words/stagedWords'
 export * from './words/vocabLog'
 export {
   addWordLink,
-  emptyLinks,
   getWordLinks,
   getWordLinksMap,
   type LinkedWordRef,

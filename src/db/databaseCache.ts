@@ -1,7 +1,7 @@
 import { onBackupRestored } from './restoreEvent'
 
 /** Keeps in memory what was read from the database, until a backup is restored. */
-export interface DatabaseCache<Contents> {
+interface DatabaseCache<Contents> {
   /**
    * Take these before a read and write its result to them: clearing the cache puts new ones in
    * their place, so a read that ends late cannot bring back old data.

@@ -1,6 +1,6 @@
 import { type Card, CardType, MATURITY_SECS } from '../db/database'
 
-export type CardState = 'new' | 'learning' | 'relearning' | 'young' | 'mature' | 'suspended'
+type CardState = 'new' | 'learning' | 'relearning' | 'young' | 'mature' | 'suspended'
 
 export const CARD_TYPE_LABELS: Record<CardType, string> = {
   [CardType.New]: '新卡',
@@ -10,7 +10,7 @@ export const CARD_TYPE_LABELS: Record<CardType, string> = {
 }
 
 /** Style variables, for charts and marks. */
-export const CARD_STATE_COLORS: Record<CardState, string> = {
+const CARD_STATE_COLORS: Record<CardState, string> = {
   new: '--card-new',
   learning: '--card-learning',
   relearning: '--card-relearning',

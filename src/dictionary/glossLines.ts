@@ -120,7 +120,7 @@ export function splitDefinitionParts(text: string): string[] {
 }
 
 /** Leaves out every definition whose parts another one has too. */
-export function dedupeDefinitions(definitions: string[]): string[] {
+function dedupeDefinitions(definitions: string[]): string[] {
   const distinct = [...new Set(definitions)]
   const parts = distinct.map((definition) => new Set(splitDefinitionParts(definition)))
   return distinct.filter((_, i) => {

@@ -111,7 +111,7 @@ export function hasSpeechSynthesis(): boolean {
   return !!globalThis.speechSynthesis && !!globalThis.SpeechSynthesisUtterance
 }
 
-export function speakWordWithWebSpeech(word: string): void {
+function speakWordWithWebSpeech(word: string): void {
   if (!hasSpeechSynthesis()) return
   speechSynthesis.cancel()
   const utterance = new SpeechSynthesisUtterance(word)

@@ -13,7 +13,7 @@ import {
   type TierSizeEstimate,
 } from '../vocab/vocabTierEstimator'
 
-export interface AnsweredItem {
+interface AnsweredItem {
   word: string
   isPseudoword: boolean
   level: number

@@ -174,7 +174,7 @@ interface SharePlugin {
   }): Promise<unknown>
 }
 
-export interface NativeBridge {
+interface NativeBridge {
   /** True inside the phone app; every plugin below answers for itself in a browser. */
   isNative: () => boolean
   /** "android", "ios" or "web". */

@@ -16,7 +16,7 @@ import {
 export const READING_PLAN_ALGO_VERSION = 1
 
 /** The words of a book by section. */
-export interface SectionWordCounts {
+interface SectionWordCounts {
   sectionWords: number[]
   totalWords: number
   computedAt: number
@@ -31,7 +31,7 @@ export interface ReadingPlanCompletion {
   dayWords: number
 }
 
-export type ApplyPlanResult =
+type ApplyPlanResult =
   { ok: true; plan: BookReadingPlan } | { ok: false; reason: 'invalid' | 'empty' | 'error' }
 
 /** The failure of a book without any body text. */

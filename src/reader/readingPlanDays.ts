@@ -5,7 +5,7 @@ import { cfiSpineIndex } from './cfi'
 export const PLAN_MIN_DAYS = 1
 export const PLAN_MAX_DAYS = 365
 
-export interface ReadingPlanStats {
+interface ReadingPlanStats {
   actualDays: number
   /** The day of the last position, which can lie before what was read already. */
   currentDay: number
@@ -19,7 +19,7 @@ export function isValidTargetDays(days: number): boolean {
 }
 
 /** A day holds at least one word. */
-export function actualDaysOf(totalWords: number, targetDays: number): number {
+function actualDaysOf(totalWords: number, targetDays: number): number {
   return Math.max(0, Math.min(totalWords, targetDays))
 }
 

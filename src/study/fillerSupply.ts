@@ -34,7 +34,7 @@ export interface FillerInputs {
   avgCardSecs: number
 }
 
-export interface FillerView {
+interface FillerView {
   card: Card | null
   shownCount: number
   exhausted: boolean
@@ -52,7 +52,7 @@ interface FillerRun extends FillerView {
   sourceIndex: number
 }
 
-export interface FillerSupply {
+interface FillerSupply {
   update(inputs: FillerInputs): void
   /** Moves past the card on show. */
   consume(): void

@@ -7,7 +7,7 @@ export { isLearningCard }
 export const SHORT_TERM_SECS = 3600
 
 /** With nothing due, a learning card may be shown this long before its time. */
-export const LEARN_AHEAD_SECS = 1200
+const LEARN_AHEAD_SECS = 1200
 
 export interface TimerDeadline {
   cardId: number
@@ -16,23 +16,23 @@ export interface TimerDeadline {
 }
 
 /** What a rating, or taking it back, does to the queue and the day's counters. */
-export interface QueueChange {
+interface QueueChange {
   nextQueue: Card[]
   timer: TimerDeadline | null
   sessionProgressDelta: number
   newTodayDelta: number
 }
 
-export interface RatedQueueChange extends QueueChange {
+interface RatedQueueChange extends QueueChange {
   /** The rated card was new and the counters still belong to an earlier day. */
   crossedMidnight: boolean
 }
 
-export function learningCardsByDue(queue: readonly Card[]): Card[] {
+function learningCardsByDue(queue: readonly Card[]): Card[] {
   return queue.filter(isLearningCard).sort(byDueTime)
 }
 
-export function nonLearningCards(queue: readonly Card[]): Card[] {
+function nonLearningCards(queue: readonly Card[]): Card[] {
   return queue.filter((card) => !isLearningCard(card))
 }
 
@@ -161,9 +161,9 @@ export function chooseCurrentCard(choice: {
   )
 }
 
-export type DisplayKind = 'due' | 'filler' | 'lookahead' | 'none'
+type DisplayKind = 'due' | 'filler' | 'lookahead' | 'none'
 
-export interface DisplayChoice {
+interface DisplayChoice {
   card: Card | null
   kind: DisplayKind
 }

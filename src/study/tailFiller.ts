@@ -14,7 +14,7 @@ const MAX_RECENT_IDS = 5
 const FIRST_STEP_SECS = 60
 
 /** A card that waits for its first, one-minute learning step. */
-export function isShortTermLearning(card: Card, now: number): boolean {
+function isShortTermLearning(card: Card, now: number): boolean {
   return (
     card.type === CardType.Learn &&
     card.queue === CardQueue.Learn &&
@@ -34,7 +34,7 @@ export function nextPendingCard(queue: readonly Card[], now: number): Card | nul
   return next
 }
 
-export function shouldShowFiller(situation: {
+function shouldShowFiller(situation: {
   enabled: boolean
   loaded: boolean
   hasDueCard: boolean
@@ -71,7 +71,7 @@ export function fillerBatchSize(wait: {
   return Math.min(Math.max(1, Math.floor(max)), Math.max(1, Math.ceil(remainingSecs / cardSecs)))
 }
 
-export interface FillerBatch {
+interface FillerBatch {
   source: FillerSource
   cards: Card[]
 }

@@ -1,7 +1,7 @@
 import { DUMMY_FEATURE_TOKEN, DUMMY_SPEECH_TOKEN } from './network/appTokens'
 
 /** What the maker fixes when the site is built, read from the build environment. */
-export interface BuildSettings {
+interface BuildSettings {
   /** Scheme and host of the server, as configured; empty means the site's own origin. */
   serverOrigin: string
   featureAppToken: string

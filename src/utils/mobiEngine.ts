@@ -2,10 +2,10 @@ import { withTimeout } from './async'
 import { fetchWithTimeout, SHORT_ANSWER_MS } from './network/request'
 
 /** The reader's module for MOBI books, which the app also needs by itself: for import and analysis. */
-export const MOBI_ENGINE_PATH = '/tessary-js/src/mobi.js'
+const MOBI_ENGINE_PATH = '/tessary-js/src/mobi.js'
 
 /** An older copy of the module may lack any of its functions. */
-export type MobiEngine = Partial<typeof import('../../engine/src/mobi')>
+type MobiEngine = Partial<typeof import('../../engine/src/mobi')>
 
 /** Loads script modules at run time. */
 export const moduleLoader = {

@@ -1,5 +1,5 @@
 /** The requests that wait for a worker's reply, by the id that the reply echoes. */
-export interface RequestTable<Reply> {
+interface RequestTable<Reply> {
   /** Hands `send` a new id and resolves with the reply to it. */
   request: (send: (id: number) => void) => Promise<Reply>
   /** A reply that nobody waits for is dropped. */

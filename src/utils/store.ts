@@ -1,5 +1,5 @@
 /** Tells its listeners of something that happened. */
-export interface Emitter<Args extends unknown[]> {
+interface Emitter<Args extends unknown[]> {
   /** Returns the function that removes the listener again. */
   subscribe: (listener: (...args: Args) => void) => () => void
   emit: (...args: Args) => void

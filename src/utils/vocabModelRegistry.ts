@@ -4,7 +4,7 @@ type ModelKind = 'estimator' | 'claim-model'
 type ModelStatus = 'retired' | 'experimental' | 'production' | 'diagnostic'
 type Outcome = 'baseline' | 'positive' | 'neutral' | 'negative' | 'best-experimental'
 
-export interface LabModelFamily {
+interface LabModelFamily {
   modelCode: string
   name: string
   kind: ModelKind
@@ -13,7 +13,7 @@ export interface LabModelFamily {
   description: string
 }
 
-export interface LabModelVariant {
+interface LabModelVariant {
   /** The family's code and a serial. */
   code: string
   modelCode: string
@@ -114,7 +114,7 @@ const IMPLEMENTED: Record<string, Partial<LabModelVariant>> = {
   },
 }
 
-export const LAB_MODEL_FAMILIES: readonly LabModelFamily[] = FAMILY_ROWS.map(
+const LAB_MODEL_FAMILIES: readonly LabModelFamily[] = FAMILY_ROWS.map(
   ([modelCode, name, kind, status, introduced, description]) => ({
     modelCode,
     name,
@@ -145,7 +145,7 @@ export const LAB_MODEL_VARIANTS: readonly LabModelVariant[] = VARIANT_ROWS.map(
   },
 )
 
-export function getLabModelVariant(variantId: string): LabModelVariant {
+function getLabModelVariant(variantId: string): LabModelVariant {
   const variant = LAB_MODEL_VARIANTS.find((variant) => variant.variantId === variantId)
   if (variant) return variant
   throw new Error(

@@ -2,5 +2,3 @@
 
 export { type BaseBookAnalysis, baseBookAnalysis, type TierShare } from './book/baseBookAnalysis'
 export * from './book/fullBookAnalysis'
-export { saveBookAnalysis } from './bookAnalysis'
-export { loadExamTags, loadVocabTestExamTags } from './tiers/wordLists'

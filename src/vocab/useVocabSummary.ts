@@ -2,7 +2,7 @@ import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import { createSnapshotValueCache } from './known/snapshotValue'
 import { readVocabTestLatest, type VocabTestRecord } from './vocabTestRecord'
 
-export interface VocabSummary {
+interface VocabSummary {
   /** Whether a vocabulary test has been taken. */
   hasBaseline: boolean
   totalKnown: number

@@ -4,12 +4,12 @@ import { addDays, dateKey, startOfDay } from '../utils/time/days'
 import { useTodayKey } from '../utils/time/useTodayKey'
 import { readVocabTestLatest } from './vocabTestRecord'
 
-export interface VocabSizePoint {
+interface VocabSizePoint {
   dateKey: string
   value: number
 }
 
-export interface WeekVocabSeries {
+interface WeekVocabSeries {
   /** The seven days before today, oldest first. */
   points: VocabSizePoint[]
   netChange: number

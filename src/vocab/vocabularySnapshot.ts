@@ -8,8 +8,6 @@ import { parseJsonRecord } from '../utils/json'
 import type { CocaFrequencyTable } from './cocaFrequency'
 import type { VocabularySnapshot } from './known/wordStatus'
 
-export type { VocabularySnapshot, WordStatus } from './known/wordStatus'
-
 /** A null key marks a snapshot that is known to be behind. */
 const cache = createDatabaseCache<{
   latest?: { key: string | null; snapshot: VocabularySnapshot }

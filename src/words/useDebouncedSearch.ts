@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-export interface DebouncedSearch<Result> {
+interface DebouncedSearch<Result> {
   /** The last answer with the query it belongs to; it stays while the next one is sought. */
   found: { query: string; result: Result } | null
   searching: boolean

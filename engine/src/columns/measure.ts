@@ -1,5 +1,5 @@
 /** The columns of a chapter as they are laid out, in its viewport coordinates. */
-export interface MeasuredColumns {
+interface MeasuredColumns {
   /** Left edge of the first column. */
   left: number
   width: number

@@ -10,7 +10,7 @@ export async function refreshToc(): Promise<void> {
   if (page.view) sendToHost('onSetToc', await contentsOf(page.view))
 }
 
-export async function contentsOf(view: View): Promise<TocEntry[]> {
+async function contentsOf(view: View): Promise<TocEntry[]> {
   const { book } = view
   const starts = view.getSectionFractions()
   const bookPages = estimateBookPages(view, starts)

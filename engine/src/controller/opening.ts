@@ -14,7 +14,7 @@ import { jumps } from './navigation'
 import { page, shownChapters } from './page'
 import { wireReading, wireView } from './viewEvents'
 
-export type OpeningOptions = Omit<ReaderQuery, 'bookUrl'>
+type OpeningOptions = Omit<ReaderQuery, 'bookUrl'>
 
 /** About one line: fonts and pictures can change a chapter's length slightly. */
 const MAX_DRIFT_PX = 32

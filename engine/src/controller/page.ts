@@ -3,7 +3,7 @@ import type { RendererContent, SectionDocument } from '../shared/renderer'
 import type { View } from '../view'
 
 /** What the parts of the page controller share. A page opens one book and lives as long as it does. */
-export interface ReaderPage {
+interface ReaderPage {
   /** Missing until the book is there. Commands can come earlier and then do nothing. */
   view?: View
   /** Set while the first chapter loads; resolves when that has ended, well or not. */

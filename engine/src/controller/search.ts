@@ -1,7 +1,7 @@
 import { sendToHost } from './hostEvents'
 import { page } from './page'
 
-export interface SearchRequest {
+interface SearchRequest {
   /** "section" searches only the chapter being read. */
   scope?: 'book' | 'section'
   matchCase?: boolean

@@ -21,7 +21,7 @@ function textOf({ body }: Document): string {
   return withoutSoftHyphens(body?.innerText || body?.textContent || '')
 }
 
-export interface ExposureInfo {
+interface ExposureInfo {
   text: string
   startCfi: string
   sectionIndex: number

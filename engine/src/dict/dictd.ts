@@ -1,7 +1,7 @@
 import { type Inflate, openDictZip, type ReadEntry } from './dictZip'
 import { findWord, loaded, type WordIndex } from './wordIndex'
 
-export interface DictdEntry {
+interface DictdEntry {
   word: string
   /** "m" for plain text, and its bytes, which are still being read. */
   data: [type: 'm', bytes: Promise<Uint8Array>]

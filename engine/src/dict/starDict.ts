@@ -1,7 +1,7 @@
 import { type Inflate, openDictZip, type ReadEntry } from './dictZip'
 import { findWord, loaded, type WordIndex } from './wordIndex'
 
-export interface StarDictEntry {
+interface StarDictEntry {
   word: string
   /** The letter says what the bytes are: "m" plain text, "h" markup and so on. */
   data: [type: string, bytes: Uint8Array][]

@@ -6,7 +6,7 @@ const FILES = [
   'META-INF/com.kobobooks.display-options.xml',
 ]
 
-export interface DisplayOptions {
+interface DisplayOptions {
   isFixedLayout: boolean
   /** False when the first page stands alone instead of opening on a spread. */
   opensToSpread: boolean

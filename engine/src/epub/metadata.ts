@@ -123,7 +123,7 @@ COLLECTION.properties?.push({ ...COLLECTION, many: false })
 
 const META_FIELDS: Field[] = [{ name: 'dcterms:modified' }, COLLECTION]
 
-export interface PackageMetadata {
+interface PackageMetadata {
   parsed: ParsedMetadata
   rendition: BookRendition & Record<string, string>
   media: MediaOverlayInfo

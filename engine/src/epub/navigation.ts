@@ -5,7 +5,7 @@ import type { Resources } from './package'
 import { decodePath, resolveURL } from './paths'
 import { childGetter, elementText, NS, readXml, words } from './xml'
 
-export interface Navigation {
+interface Navigation {
   toc?: TocItem[]
   pageList?: TocItem[]
   landmarks?: LandmarkItem[]
@@ -62,7 +62,7 @@ async function tryList(
   }
 }
 
-export function parseNav(doc: Document, resolve: Resolve): Navigation {
+function parseNav(doc: Document, resolve: Resolve): Navigation {
   const { child, children, descendants } = childGetter(doc, NS.xhtml)
   const types = (element: Element | undefined) =>
     words(element?.getAttributeNS(NS.ops, 'type') ?? element?.getAttribute('epub:type')) ?? []
@@ -95,7 +95,7 @@ export function parseNav(doc: Document, resolve: Resolve): Navigation {
   return navigation
 }
 
-export function parseNCX(doc: Document, resolve: Resolve): Navigation {
+function parseNCX(doc: Document, resolve: Resolve): Navigation {
   const { child, children } = childGetter(doc, NS.ncx)
   const readEntry = (entry: Element): TocItem => {
     const source = child(entry, 'content')?.getAttribute('src')

@@ -17,14 +17,14 @@ export interface ManifestItem {
   mediaOverlay: string | null
 }
 
-export interface SpineEntry {
+interface SpineEntry {
   idref: string | null
   id: string | null
   linear: string | null
   properties?: string[]
 }
 
-export interface GuideReference extends LandmarkItem {
+interface GuideReference extends LandmarkItem {
   href: string
 }
 

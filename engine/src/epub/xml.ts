@@ -60,7 +60,7 @@ export async function readOptionalXml(
 }
 
 /** Look-ups by local name, in document order. */
-export interface ElementLookup {
+interface ElementLookup {
   child(parent: Element | undefined, name: string): Element | undefined
   children(parent: Element | undefined, name: string): Element[]
   descendants(parent: Element | Document, name: string): Element[]

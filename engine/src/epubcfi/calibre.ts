@@ -14,7 +14,7 @@ export function fromCalibrePos(position: string): string {
   return cfiToString([[{ index: 6 }, item], inner])
 }
 
-export interface CalibreHighlight {
+interface CalibreHighlight {
   spine_index: number
   start_cfi: string
   end_cfi: string

@@ -10,7 +10,7 @@ import { ACCEPT, type ChildFilter, SKIP } from './transparentMarks'
 /** An element, a run of text, or one of the places around a node's children. */
 export type SlotContent = Element | Text[] | 'before' | 'first' | 'last' | 'after'
 
-export interface ChildSlot {
+interface ChildSlot {
   index: number
   /** Length of the slot's text in front of the child. */
   textBefore: number

@@ -1,6 +1,6 @@
 import { isBlank } from '../shared/text/blankText'
 
-export interface TierTargets {
+interface TierTargets {
   documents: Document[]
   /** Frames that show nothing yet. */
   loadingFrames: HTMLIFrameElement[]

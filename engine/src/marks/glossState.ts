@@ -2,7 +2,7 @@ import type { TierMask } from '../protocol'
 import { isColoring } from './tiers/state'
 
 /** What the page knows of glosses. All words are in lower case. */
-export interface GlossState {
+interface GlossState {
   /** The app wants glosses. It may say so before the first tiers are there. */
   wanted: boolean
   densityMask: TierMask

@@ -18,7 +18,7 @@ const SLOW_LAYOUT_MS = 100
 export const NEXT_FRAME = Symbol('next frame')
 
 /** Work on a chapter that pauses wherever it yields. */
-export type Steps = Iterator<unknown, unknown>
+type Steps = Iterator<unknown, unknown>
 
 interface Work {
   doc: Document

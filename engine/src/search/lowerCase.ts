@@ -1,4 +1,4 @@
-export interface LowerCased {
+interface LowerCased {
   text: string
   /** Start and end, in the original text, of the letter that a lower-case position came from. */
   letterAt: (position: number) => readonly [start: number, end: number]

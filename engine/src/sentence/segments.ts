@@ -8,7 +8,7 @@ export interface TextSpan {
   end: number
 }
 
-export interface TargetSentence extends TextSpan {
+interface TargetSentence extends TextSpan {
   /** The one segment that holds the offset, before abbreviations joined others to it. */
   target: TextSpan
 }

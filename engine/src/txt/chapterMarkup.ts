@@ -3,7 +3,7 @@ import type { TxtArticleEnd, TxtChapter } from './payload'
 import { ARTICLE_CSS, ARTICLE_END_CSS } from './styles'
 import { markTargetWords, nonEmptyTexts } from './targetWords'
 
-export interface ChapterLook {
+interface ChapterLook {
   isArticle: boolean
   markForms: string[]
   /** Set for the last chapter of an article only. */

@@ -1,5 +1,5 @@
 /** What this module reads of the text books that the app hands over; the app does all text work. */
-export interface TxtPayload {
+interface TxtPayload {
   title?: string
   chapters?: TxtChapter[]
   layout?: string

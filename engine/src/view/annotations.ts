@@ -15,7 +15,7 @@ const SEARCH_COLOR = '#39c5bbaa'
 /** Marks that lie under a tap without answering it. */
 const SILENT_PREFIXES = [SEARCH_PREFIX, RIBBON_PREFIX, READ_ALOUD_KEY_PREFIX, 'nuvik-lookup']
 
-export interface AnnotationPlace {
+interface AnnotationPlace {
   index: number
   /** The contents entry of the section, or the empty text. */
   label: string

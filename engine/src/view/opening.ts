@@ -24,7 +24,7 @@ export interface OpenOptions {
 }
 
 /** What the view has before any book. */
-export interface ViewParts {
+interface ViewParts {
   view: HTMLElement
   root: ShadowRoot
   history: History

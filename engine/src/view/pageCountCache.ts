@@ -4,7 +4,7 @@ const RECORD_VERSION = 4
 const OPEN_TIMEOUT_MS = 2000
 
 /** Page counts of one book at one font size, kept between openings. */
-export interface PageCountRecord {
+interface PageCountRecord {
   /** The book's name in this cache, "_" and the font size as the page computes it. */
   id: string
   version: number

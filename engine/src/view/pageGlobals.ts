@@ -1,5 +1,5 @@
 /** What the reader page offers on its window; a page without it (a test, a debug page) is fine. */
-export interface PageGlobals {
+interface PageGlobals {
   /** Set from the reading style before a view is opened. */
   _nuvikCardMode?: boolean
   _nuvikClassicMode?: boolean

@@ -1,12 +1,12 @@
 /** A label, and where the first line of its span begins; in pixels of the sentence's box. */
-export interface MeasuredLabel {
+interface MeasuredLabel {
   key: string
   left: number
   lineTop: number
   width: number
 }
 
-export interface LabelPlace {
+interface LabelPlace {
   key: string
   left: number
   top: number

@@ -4,7 +4,7 @@ import { API_BASE } from '../../utils/network/serverOrigin'
 import { serverRequest } from '../../utils/network/serverRequest'
 import type { JournalArticle } from './journalArticle'
 
-export interface JournalList {
+interface JournalList {
   articles: JournalArticle[]
   next: unknown
   /** The server could not be reached, and this is the list of an earlier visit. */

@@ -1,4 +1,4 @@
-export interface EventStreamReader {
+interface EventStreamReader {
   push: (text: string) => void
   /** Ends the stream: a last event needs no blank line after it. */
   flush: () => void

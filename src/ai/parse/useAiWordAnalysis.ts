@@ -5,7 +5,7 @@ import { isAiEnabled, normalizeAiSections } from '../aiService'
 import { isMultiWord } from './selectionKind'
 import { createWordAnalysis, type WordAnalysisState, type WordLookup } from './wordAnalysis'
 
-export interface AiWordAnalysisInput {
+interface AiWordAnalysisInput {
   lemma: string
   inflection: string | null
   sentence: string
@@ -17,7 +17,7 @@ export interface AiWordAnalysisInput {
   candidates?: readonly { meaning: string }[]
 }
 
-export interface AiWordAnalysis extends WordAnalysisState {
+interface AiWordAnalysis extends WordAnalysisState {
   configured: boolean
   canRequest: boolean
   request: () => void

@@ -10,7 +10,7 @@ import {
   storyUrl,
 } from '../aiService'
 
-export interface StoryRequest {
+interface StoryRequest {
   topic: string
   topicLabel?: string
   words: string[]

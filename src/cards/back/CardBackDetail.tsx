@@ -45,7 +45,7 @@ export function CardBackDetail<Sentence extends BookSentence>({
   )
 }
 
-export function DetailSectionTitle({ label }: { label: string }) {
+function DetailSectionTitle({ label }: { label: string }) {
   return (
     <h2 className="nuvik-detail-title">
       <i className="nuvik-detail-title-dot" />
@@ -54,7 +54,7 @@ export function DetailSectionTitle({ label }: { label: string }) {
   )
 }
 
-export function CardDefinitionList({ definitions }: { definitions: CardDefinition[] }) {
+function CardDefinitionList({ definitions }: { definitions: CardDefinition[] }) {
   return (
     <div className="nuvik-def-list">
       {definitions.map(({ pos, text, senseNote }, index) => (

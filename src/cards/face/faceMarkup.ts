@@ -11,7 +11,7 @@ import {
   stripSummaryHeader,
 } from './summaryMarkup'
 
-export interface FaceSource {
+interface FaceSource {
   /** One side of a card, as stored. */
   html: string
   /** Made by the app, not taken from a card pack. */

@@ -9,7 +9,7 @@ import { snapshotFromStoredEpub } from '../../reader/storedSnapshot'
 import type { ContextRecord } from './useContextRecords'
 
 /** The open dialog with the paragraphs around a sentence. */
-export interface SourceContext {
+interface SourceContext {
   record: ContextRecord
   snapshot: ContextSnapshot | null
   loading: boolean

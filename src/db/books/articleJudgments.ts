@@ -4,7 +4,7 @@ import { readSetting } from '../settings'
 import { rateCard } from '../study/rating'
 
 /** How many judgments a run applied as ratings, dropped, or found without a card. */
-export interface AppliedJudgments {
+interface AppliedJudgments {
   applied: number
   dropped: number
   noCard: number
@@ -35,11 +35,11 @@ export function pendingJudgments(): Promise<ArticleJudgment[]> {
     .toArray()
 }
 
-export async function markJudgmentApplied(id: number, appliedAt: number): Promise<void> {
+async function markJudgmentApplied(id: number, appliedAt: number): Promise<void> {
   await db.articleJudgments.update(id, { applied: 1, appliedAt })
 }
 
-export async function markJudgmentDropped(id: number): Promise<void> {
+async function markJudgmentDropped(id: number): Promise<void> {
   await db.articleJudgments.update(id, { applied: 0, dropped: 1 })
 }
 

@@ -3,7 +3,7 @@ import { db, type ReadingSession } from '../schema'
 import { DEFAULT_FILTERS, getStagedWordsFilteredCount } from '../words/stagedWordFilters'
 
 /** Days whose reading the archive shows one by one, today included. */
-export const ARCHIVE_DAYS = 7
+const ARCHIVE_DAYS = 7
 
 /** What the user has done with one book. */
 export interface BookArchive {

@@ -2,7 +2,7 @@ import { dateKey } from '../../utils/time/days'
 import { db } from '../schema'
 
 /** A stretch of reading within one hour. */
-export interface HourSlice {
+interface HourSlice {
   dateKey: string
   hour: number
   deltaMs: number

@@ -2,7 +2,7 @@ import { unescapeHtml } from '../../utils/markup/escapeHtml'
 import { posOfText } from '../../utils/text/posText'
 import type { CardDefinition } from '../schema'
 
-export interface ParsedCardBack {
+interface ParsedCardBack {
   definitions?: CardDefinition[]
   example?: string
   extraExample?: string

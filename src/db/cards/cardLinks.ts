@@ -45,7 +45,7 @@ export async function prefetchCardLinkInfo(
 }
 
 /** A word's links as a card shows them, with the notes on its pairs. */
-export function buildLinkGroups(
+function buildLinkGroups(
   order: LinkTypeCatalog['order'],
   meta: LinkTypeCatalog['meta'],
   links: WordLinksByType,

@@ -2,7 +2,7 @@ import { escapeHtml } from '../../utils/markup/escapeHtml'
 import { posText } from '../../utils/text/posText'
 import type { CardDefinition } from '../schema'
 
-export interface CardSummary {
+interface CardSummary {
   word?: string
   phonetic?: string
   /** The pronunciation's name in the media store. */

@@ -9,7 +9,7 @@ export function cardWordOf({ word, front }: Pick<Card, 'word' | 'front'>): strin
 }
 
 /** The first line of a card's front that is no phonetic, as plain text. */
-export function frontFirstLine(front: string): string {
+function frontFirstLine(front: string): string {
   const text = withoutSoundsAndLinks(front)
   const lines = text.split(/<br\b[^>]*>|\n|\r/i).map((line) => withoutTags(line).trim())
   const word = lines.find((line) => line && !(line.startsWith('/') && line.endsWith('/')))

@@ -39,7 +39,7 @@ export async function prefetchCardifiedSenses(
 }
 
 /** The decks of a book's days. */
-export async function getBookChildDeckIds(bookTitle: string): Promise<number[]> {
+async function getBookChildDeckIds(bookTitle: string): Promise<number[]> {
   const root = await db.decks.where('name').equals(bookTitle).filter(isTopLevel).first()
   return root ? db.decks.where('parentId').equals(root.id).primaryKeys() : []
 }

@@ -27,7 +27,7 @@ export function frontTextFromNoteFields(
   return ''
 }
 
-export function isWordFieldName(name: string): boolean {
+function isWordFieldName(name: string): boolean {
   return WORD_FIELD.test(name) && !NO_WORD_FIELD.test(name)
 }
 

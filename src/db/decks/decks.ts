@@ -9,7 +9,7 @@ export function getDecks(): Promise<Deck[]> {
   return db.decks.toArray()
 }
 
-export async function updateDeck(id: number, changes: Partial<Omit<Deck, 'id'>>): Promise<void> {
+async function updateDeck(id: number, changes: Partial<Omit<Deck, 'id'>>): Promise<void> {
   await db.decks.update(id, changes)
 }
 

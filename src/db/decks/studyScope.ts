@@ -2,7 +2,7 @@ import { type Deck, db } from '../schema'
 import { createSubtreeFinder, indexDecks, isTopLevel, resolveRootDeckId } from './deckPaths'
 
 /** Where a deck comes from when the user can narrow studying to it. */
-export const SWITCHABLE_DECK_SOURCES = ['custom', 'import'] as const satisfies Deck['source'][]
+const SWITCHABLE_DECK_SOURCES = ['custom', 'import'] as const satisfies Deck['source'][]
 
 /** The decks that studying draws from, as a whole and by their roots. */
 export interface ScopeIndex {

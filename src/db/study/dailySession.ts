@@ -5,7 +5,7 @@ import { SETTINGS } from '../settingKeys'
 import { getSetting, setSetting } from '../settings'
 
 /** Counters and timers of the day's study, so that a session left can go on the same day. */
-export interface StudySessionState {
+interface StudySessionState {
   sessionProgress: number
   N_daily: number
   N_new_today: number

@@ -33,7 +33,7 @@ export interface CardDistribution {
   total: number
 }
 
-export interface DailyStatsRecord
+interface DailyStatsRecord
   extends Pick<
     DailySnapshot,
     'totalLearned' | 'newLearned' | 'studyTime' | 'retention' | 'retentionReviews'

@@ -8,7 +8,7 @@ import { getRevlogsInRange } from './reviewLog'
 /** Cards that may fill a short wait: due in the coming days, or long established. */
 export type FillerSource = 'future' | 'mature'
 
-export const FILLER_FUTURE_WINDOW_DAYS = 30
+const FILLER_FUTURE_WINDOW_DAYS = 30
 
 /** How many candidates a wait is served at a time. */
 export const FILLER_PAGE_SIZE = 100
@@ -35,12 +35,12 @@ export function buildFillerScope(decks: Deck[], rootIds: readonly number[] = [])
   return { roots, resolveRoot: roots.size > 0 ? createRootResolver(decks) : () => -1 }
 }
 
-export function normalizeFront(front: string): string {
+function normalizeFront(front: string): string {
   return front.trim().toLowerCase()
 }
 
 /** The cards studied today and their fronts; a word may stand on cards of several decks. */
-export async function fetchTodayStudied(
+async function fetchTodayStudied(
   now: number,
 ): Promise<{ cardIds: Set<number>; fronts: Set<string> }> {
   const logs = await getRevlogsInRange(startOfDay(now), now)
@@ -52,7 +52,7 @@ export async function fetchTodayStudied(
 }
 
 /** Reviews of the coming days, the soonest due first. */
-export async function fetchFutureReviewCandidates(query: FillerQuery): Promise<Card[]> {
+async function fetchFutureReviewCandidates(query: FillerQuery): Promise<Card[]> {
   const { now, futureWindowDays = FILLER_FUTURE_WINDOW_DAYS, limit = NO_LIMIT } = query
   if (query.scope.roots.size === 0) return []
   const tomorrow = addDays(startOfDay(now), 1)
@@ -74,7 +74,7 @@ export async function fetchFutureReviewCandidates(query: FillerQuery): Promise<C
 }
 
 /** Reviews from tomorrow on, the most stable first. */
-export async function fetchMatureReviewCandidates(query: FillerQuery): Promise<Card[]> {
+async function fetchMatureReviewCandidates(query: FillerQuery): Promise<Card[]> {
   const { now, limit = NO_LIMIT } = query
   if (query.scope.roots.size === 0) return []
   const tomorrow = addDays(startOfDay(now), 1)

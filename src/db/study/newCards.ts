@@ -14,7 +14,7 @@ export interface NewCardIndex {
   firstNewAt: Map<number, number>
 }
 
-export interface BookNewCardPlan {
+interface BookNewCardPlan {
   orderedBookIds: number[]
   /** The book that feeds new cards now. */
   currentBookId: number | null

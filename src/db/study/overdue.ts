@@ -15,7 +15,7 @@ const POSTPONED = SETTINGS.postponedCards
 const SPREAD_DAYS = 7
 const FORECAST_DAYS = 30
 
-export interface OverduePlan {
+interface OverduePlan {
   reviewCards: Card[]
   /** The cards least in danger of being forgotten, the most endangered of them first. */
   postponed: Card[]

@@ -19,30 +19,30 @@ import {
   SEC_PER_DAY,
 } from '../records'
 
-export const REQUEST_RETENTION = 0.9
+const REQUEST_RETENTION = 0.9
 
 /** What the rating buttons store as ease; an unknown ease counts as Good. */
-export const EASE_TO_RATING: Readonly<Record<number, Grade>> = {
+const EASE_TO_RATING: Readonly<Record<number, Grade>> = {
   0: Rating.Again,
   2: Rating.Hard,
   3: Rating.Good,
   5: Rating.Easy,
 }
 
-export interface RatingResult {
+interface RatingResult {
   cardUpdates: SchedulingFields
   revlogEntry: NewRecord<RevlogEntry>
 }
 
 /** Seconds until a card falls due again, for each rating. */
-export interface IntervalPreview {
+interface IntervalPreview {
   again: number
   hard: number
   good: number
   easy: number
 }
 
-export function createReviewScheduler(): FSRS {
+function createReviewScheduler(): FSRS {
   return fsrs({
     request_retention: REQUEST_RETENTION,
     learning_steps: ['1m', '10m'],
@@ -53,7 +53,7 @@ export function createReviewScheduler(): FSRS {
 }
 
 /** A card without a memory state is scheduled like a new one, whatever its type. */
-export function toFsrsCard(card: Card, now = Date.now()): FsrsCard {
+function toFsrsCard(card: Card, now = Date.now()): FsrsCard {
   if (card.type === CardType.New || card.stability === 0) return createEmptyCard(new Date(now))
   const { nextReviewAt, interval } = card
   // The clock may have been ahead at the last rating; the scheduler refuses a time before it.
@@ -74,7 +74,7 @@ export function toFsrsCard(card: Card, now = Date.now()): FsrsCard {
 }
 
 /** The card's new scheduling fields; `card` is the card before the rating. */
-export function fromFsrsCard(fsrsCard: FsrsCard, card: Card, now: number): SchedulingFields {
+function fromFsrsCard(fsrsCard: FsrsCard, card: Card, now: number): SchedulingFields {
   const interval = secondsUntil(fsrsCard.due, now)
   return {
     ...placeOf(fsrsCard),

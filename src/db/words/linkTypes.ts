@@ -25,8 +25,8 @@ const MAX_LABEL_LENGTH = 6
 const FALLBACK_COLORS = { fg: 'var(--text-sec)', bg: 'var(--surface)' }
 const PLAIN_COLOR = /^(?:var\(--[\w-]+\)|#[\da-f]+|[a-z]+|(?:rgb|hsl)a?\([\d\s.,%/]+\))$/i
 
-export const BUILTIN_LINK_TYPES = ['synonym', 'antonym', 'related', 'family'] as const
-export const BUILTIN_LINK_TYPE_META: Record<(typeof BUILTIN_LINK_TYPES)[number], LinkTypeMeta> = {
+const BUILTIN_LINK_TYPES = ['synonym', 'antonym', 'related', 'family'] as const
+const BUILTIN_LINK_TYPE_META: Record<(typeof BUILTIN_LINK_TYPES)[number], LinkTypeMeta> = {
   synonym: { label: '近义', fg: 'var(--emerald)', bg: 'var(--emerald-bg)' },
   antonym: { label: '反义', fg: 'var(--rose)', bg: 'var(--rose-bg)' },
   related: { label: '相关', fg: 'var(--primary)', bg: 'var(--primary-soft)' },

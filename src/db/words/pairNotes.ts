@@ -2,14 +2,14 @@ import { db, type WordPairNote } from '../schema'
 import { normalizeWord } from './stagedWords'
 
 /** Two words joined by a link type, in either order. */
-export interface LinkedPair {
+interface LinkedPair {
   a: string
   b: string
   type: string
 }
 
 /** The same two words for both orders: compared as saved words are, the smaller one first. */
-export function wordPairKey(a: string, b: string): [string, string] {
+function wordPairKey(a: string, b: string): [string, string] {
   const [first, second] = [normalizeWord(a), normalizeWord(b)]
   return first <= second ? [first, second] : [second, first]
 }
@@ -31,7 +31,7 @@ export async function saveWordPairNote(
   await db.wordPairNotes.put({ wordA, wordB, type, content, updatedAt: Date.now() })
 }
 
-export async function deleteWordPairNote(a: string, b: string, type: string): Promise<void> {
+async function deleteWordPairNote(a: string, b: string, type: string): Promise<void> {
   await db.wordPairNotes.delete([...wordPairKey(a, b), type])
 }
 
@@ -49,7 +49,7 @@ export async function getWordPairNotesMap(pairs: LinkedPair[]): Promise<Map<stri
 }
 
 /** Whether a link of this type still joins two words, from either side. */
-export async function pairHasRemainingLinks(a: string, b: string, type: string): Promise<boolean> {
+async function pairHasRemainingLinks(a: string, b: string, type: string): Promise<boolean> {
   const [first, second] = wordPairKey(a, b)
   if (!first || !second) return false
   const links = await db.wordLinkItems.filter((link) => link.type === type).toArray()

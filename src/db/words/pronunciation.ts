@@ -4,8 +4,8 @@ import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { ServerError, serverRequest } from '../../utils/network/serverRequest'
 import { getMediaUrl, storeMedia } from '../media'
 
-export const TTS_ACCENT = 'us'
-export const TTS_TIMEOUT_MS = 15_000
+const TTS_ACCENT = 'us'
+const TTS_TIMEOUT_MS = 15_000
 
 const AUDIO_TYPE = 'audio/mpeg'
 
@@ -30,9 +30,9 @@ const FAILURE_KINDS = {
   ABORTED: 'aborted',
 } as const satisfies Record<string, PronunciationFailure>
 
-export type TtsErrorCode = keyof typeof FAILURE_KINDS
+type TtsErrorCode = keyof typeof FAILURE_KINDS
 
-export interface TtsError extends Error {
+interface TtsError extends Error {
   code: TtsErrorCode
   /** Status of the response, 0 without one. */
   status: number
@@ -43,15 +43,15 @@ const AUDIO_SOURCES = ['dict', 'synth', 'upstream-synth'] as const
 /** Where the speech service took the audio from; "dict" is a recording of a person. */
 export type AudioSource = (typeof AUDIO_SOURCES)[number] | 'unknown'
 
-export function ttsAudioUrl(word: string): string {
+function ttsAudioUrl(word: string): string {
   return `${SERVER_ORIGIN}/v1/tts/audio?word=${encodeURIComponent(word)}&accent=${TTS_ACCENT}`
 }
 
-export function ttsError(message: string, code: TtsErrorCode, status = 0): TtsError {
+function ttsError(message: string, code: TtsErrorCode, status = 0): TtsError {
   return Object.assign(new Error(message), { code, status })
 }
 
-export function ttsErrorCodeForStatus(status: number): TtsErrorCode {
+function ttsErrorCodeForStatus(status: number): TtsErrorCode {
   if (status === 404) return 'WORD_NOT_FOUND'
   if (status === 429) return 'RATE_LIMITED'
   return status === 503 ? 'TTS_DISABLED' : 'UPSTREAM_ERROR'
@@ -62,7 +62,7 @@ export function ttsFailureKind(error: unknown): PronunciationFailure {
   return code && Object.hasOwn(FAILURE_KINDS, code) ? FAILURE_KINDS[code] : 'unknown'
 }
 
-export function normalizeAudioSource(value: string | null | undefined): AudioSource {
+function normalizeAudioSource(value: string | null | undefined): AudioSource {
   const name = value?.trim().toLowerCase()
   return AUDIO_SOURCES.find((source) => source === name) ?? 'unknown'
 }
@@ -73,7 +73,7 @@ export function pronunciationFileName(word: string): string {
 }
 
 /** One request to the speech service; fails with a `TtsError` only. */
-export async function requestPronunciationAudio(
+async function requestPronunciationAudio(
   url: string,
   word: string,
   timeoutMs: number,

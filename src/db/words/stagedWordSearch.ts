@@ -7,7 +7,7 @@ import { newestFirst, normalizeSentence } from './stagedWords'
 type WordForms = Pick<StagedWord, 'word' | 'inflection'>
 
 /** Takes the saved words in any order and in any number of steps. */
-export interface StagedWordSearch {
+interface StagedWordSearch {
   examine: (word: StagedWord) => void
   /** The best first, the newest first among equals. */
   results: () => StagedWord[]

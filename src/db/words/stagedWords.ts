@@ -4,7 +4,7 @@ import { type ContextSnapshot, db, type StagedWord } from '../schema'
 export type NewStagedWord = Omit<StagedWord, 'id' | 'createdAt'>
 
 /** A word to mark in a book's pages. */
-export interface WordMarkEntry {
+interface WordMarkEntry {
   /** The form that stood in the text, else the saved word. */
   word: string
   /** How often it was looked up in this book. */

@@ -15,7 +15,7 @@ export type WordLinksByType = Record<string, LinkedWordRef[]>
 /** What a link's removal may change. */
 const linkTables = [db.wordLinkItems, db.stagedWords, db.wordPairNotes]
 
-export function emptyLinks(): WordLinksByType {
+function emptyLinks(): WordLinksByType {
   return {}
 }
 

@@ -1,7 +1,7 @@
 import { type Card, type CardPage, getCardsByDeckPaginated } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 
-export interface DeckCardsPageEntry extends CardPage {
+interface DeckCardsPageEntry extends CardPage {
   timestamp: number
 }
 

@@ -11,7 +11,7 @@ export interface DeckTotals extends DeckCounts {
   due: number
 }
 
-export interface HomeStartButtonState {
+interface HomeStartButtonState {
   label: string
   disabled: boolean
   action: 'study' | 'decks' | 'none'

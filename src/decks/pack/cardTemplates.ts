@@ -1,6 +1,6 @@
 import type { ApkgNotetype } from './packCollection'
 
-export interface RenderedCard {
+interface RenderedCard {
   front: string
   back: string
   css: string

@@ -21,7 +21,7 @@ export const DAY_PANEL_ROW_HEIGHT = 68
 export const DAY_PANEL_VIRTUALIZE_THRESHOLD = 80
 
 /** By the distance of a day from today. */
-export const FORECAST_BAR_COLORS: Readonly<Record<number, string>> = {
+const FORECAST_BAR_COLORS: Readonly<Record<number, string>> = {
   1: 'var(--bar-tomorrow)',
   2: 'var(--bar-future)',
   3: 'var(--bar-day3)',

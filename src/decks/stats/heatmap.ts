@@ -8,11 +8,11 @@ export interface HeatmapDay {
 
 /** The rows of the map. */
 export const HEATMAP_WEEKDAY_LABELS = ['日', '一', '二', '三', '四', '五', '六']
-export const MONTH_LABELS = Array.from({ length: 12 }, (_, month) => `${month + 1}月`)
+const MONTH_LABELS = Array.from({ length: 12 }, (_, month) => `${month + 1}月`)
 
 /** Sizes in pixels. */
 export const HEATMAP_CELL = 12
-export const HEATMAP_GAP = 3
+const HEATMAP_GAP = 3
 export const HEATMAP_STEP = HEATMAP_CELL + HEATMAP_GAP
 export const HEATMAP_GRID_HEIGHT = 7 * HEATMAP_STEP - HEATMAP_GAP
 

@@ -18,7 +18,7 @@ import { addDays, dateKey, daysBetween } from '../../utils/time/days'
 import { HEATMAP_WEEKDAY_LABELS, type HeatmapDay } from './heatmap'
 
 /** Everything the statistics screen shows. Reviews made in daily articles don't count. */
-export interface StudyStats {
+interface StudyStats {
   /** `retention` in percent, `studyTime` in seconds. */
   today: { count: number; retention: number; studyTime: number }
   /** The next thirty days, from tomorrow on. */

@@ -20,7 +20,7 @@ export interface MdictDictRecord extends ParsedFacts {
 }
 
 /** Opens the files and says what they hold, as `loadMdict` does; fails for damaged ones. */
-export type MdictParser = (mdx: File, mdd: File | null) => Promise<ParsedFacts>
+type MdictParser = (mdx: File, mdd: File | null) => Promise<ParsedFacts>
 
 const DIRECTORY = 'nuvik-mdict'
 

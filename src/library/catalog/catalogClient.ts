@@ -19,7 +19,7 @@ interface Provenance {
   fetchedAt: number
 }
 
-export interface CatalogLoadResult extends Provenance {
+interface CatalogLoadResult extends Provenance {
   catalog: BookstoreCatalog
 }
 
@@ -27,12 +27,12 @@ interface FingerprintsLoadResult extends Provenance {
   fingerprints: BookstoreFingerprints
 }
 
-export class CatalogUnavailableError extends Error {
+class CatalogUnavailableError extends Error {
   override name = 'CatalogUnavailableError'
   override message = '书城目录不可用'
 }
 
-export class FingerprintsUnavailableError extends Error {
+class FingerprintsUnavailableError extends Error {
   override name = 'FingerprintsUnavailableError'
   override message = '书城指纹数据不可用'
 }

@@ -2,7 +2,7 @@ import { toDataUrl as blobToDataUrl } from '../../../engine/src/shared/files/dat
 import { createInertAddress } from '../../utils/markup/inertAddress'
 
 /** Data URLs, since the book's record outlives the page; empty for a book without a cover. */
-export interface StoredCover {
+interface StoredCover {
   coverUrl: string
   coverThumbnail: string
 }

@@ -13,12 +13,12 @@ import { createSerialQueue } from '../../utils/async'
 import { readBookImportMetadata } from './epubImport'
 import { BookImportError } from './importErrors'
 
-export type ImportOutcome =
+type ImportOutcome =
   | { kind: 'saved'; bookId: number }
   /** `book` is the stored duplicate as it was found. */
   | { kind: 'restored' | 'inShelf' | 'inTrash'; bookId: number; book: Book }
 
-export interface ImportOptions {
+interface ImportOptions {
   /**
    * What happens to a duplicate in the trash. "restore" uses the new file only when the old one
    * was dropped, "replace" always.

@@ -7,7 +7,7 @@ import { parseJsonRecord } from '../../utils/json'
 export type ScanStatus = 'new' | 'inShelf' | 'inTrash'
 
 /** The last scan of the device, as it is stored for the next visit. */
-export interface BookScanCache {
+interface BookScanCache {
   v: number
   files: ScannedBookFile[]
   info: BookScanInfo

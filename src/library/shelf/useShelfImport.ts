@@ -6,7 +6,7 @@ import { errorMessage } from '../../utils/errorMessage'
 import { importBook, restoreWithFile } from '../import/importBook'
 
 /** A chosen file whose book lies in the trash. */
-export interface TrashCollision {
+interface TrashCollision {
   book: Book
   file: File
 }

@@ -7,7 +7,7 @@ import { type Book, type BookFormat, bookFormatOf } from '../../db/database'
 import { readBookImportMetadata } from '../import/epubImport'
 import { isSameFile, restoreWithFile } from '../import/importBook'
 
-export type RestoreOutcome = 'restored' | 'mismatch' | 'cancelled' | 'failed'
+type RestoreOutcome = 'restored' | 'mismatch' | 'cancelled' | 'failed'
 
 type Named = Pick<Book, 'title' | 'author'>
 

@@ -59,7 +59,7 @@ export function authRequest<Answer = void>(
 }
 
 /** "android", "ios" or "web". */
-export function currentPlatform(): string {
+function currentPlatform(): string {
   return nativeBridge.platform()
 }
 

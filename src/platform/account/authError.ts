@@ -1,7 +1,7 @@
 import { ServerError } from '../../utils/network/serverRequest'
 
 /** What the user reads for each code of the account API. */
-export const AUTH_ERROR_MESSAGES: ReadonlyMap<string, string> = new Map([
+const AUTH_ERROR_MESSAGES: ReadonlyMap<string, string> = new Map([
   ['invalid_email', '邮箱格式不正确'],
   ['weak_password', '密码长度需为 8–16 位'],
   ['code_invalid', '验证码无效或已过期'],

@@ -43,12 +43,12 @@ export function alertOpenFailure(error: unknown): void {
   alert(`打开文件失败: ${errorMessage(error)}`)
 }
 
-export function isPdfFile(fileName = '', mimeType = ''): boolean {
+function isPdfFile(fileName = '', mimeType = ''): boolean {
   return fileName.toLowerCase().endsWith('.pdf') || mimeType.toLowerCase() === 'application/pdf'
 }
 
 /** What an archive holds, told by the names of its files. */
-export async function sniffZipKind(file: Blob): Promise<'nuvik' | 'epub' | 'apkg' | null> {
+async function sniffZipKind(file: Blob): Promise<'nuvik' | 'epub' | 'apkg' | null> {
   try {
     const [first, second] = new Uint8Array(await file.slice(0, 4).arrayBuffer())
     if (first !== 0x50 || second !== 0x4b) return null

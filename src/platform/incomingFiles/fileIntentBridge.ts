@@ -1,7 +1,7 @@
 import { alertOpenFailure, dispatchIncomingFile } from './dispatchFile'
 
 /** A file that the phone hands to the page, as its native side describes it. */
-export interface FileIntentPayload {
+interface FileIntentPayload {
   /** Where the page can read the file. */
   uri?: string
   base64Data?: string
@@ -56,7 +56,7 @@ export async function handleFileIntent(payload: FileIntentPayload): Promise<void
   await dispatchIncomingFile(file, fileName, mimeType)
 }
 
-export function base64ToBlob(base64: string, mimeType?: string): Blob {
+function base64ToBlob(base64: string, mimeType?: string): Blob {
   const text = atob(base64)
   const bytes = new Uint8Array(text.length)
   for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i)

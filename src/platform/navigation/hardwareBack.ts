@@ -7,7 +7,7 @@ import { closeTopOverlay } from './overlayEvent'
 import { navigateTo, type RouteState } from './routeStore'
 
 /** Answers true when the screen took care of the press itself. */
-export type BackHandler = () => boolean | Promise<boolean>
+type BackHandler = () => boolean | Promise<boolean>
 
 const presses = createEmitter()
 let registration: Promise<ListenerHandle> | null = null

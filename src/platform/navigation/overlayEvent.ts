@@ -1,7 +1,7 @@
 import { useLayerListener } from './layerListener'
 
 /** Detail of the window event `nuvik:close-overlays`: the overlay that closes sets `consumed`. */
-export interface CloseOverlaysDetail {
+interface CloseOverlaysDetail {
   consumed: boolean
 }
 

@@ -5,7 +5,7 @@ export interface PageTextConfig {
   pages?: Record<string, Record<string, unknown> | undefined>
 }
 
-export type PlaceholderValues = Record<string, string | number>
+type PlaceholderValues = Record<string, string | number>
 
 /** Names that texts may use as "{name}"; no screen offers any yet. */
 const PLACEHOLDER_ALLOW_LIST: ReadonlySet<string> = new Set()
@@ -55,7 +55,7 @@ export function pageTextMapEntry(
 }
 
 /** Null when the text asks for a value that is not allowed or not given. */
-export function fillPlaceholders(text: string, values: PlaceholderValues): string | null {
+function fillPlaceholders(text: string, values: PlaceholderValues): string | null {
   const names = [...text.matchAll(PLACEHOLDERS)].map(([, name]) => name!)
   const known = names.every(
     (name) => PLACEHOLDER_ALLOW_LIST.has(name) && Object.hasOwn(values, name),

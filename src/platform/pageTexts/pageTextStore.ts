@@ -50,7 +50,7 @@ export function refreshPageTexts({ force = false } = {}): Promise<void> {
 }
 
 /** Keeps the texts fresh from the start and on each return to the app, until the remover is called. */
-export function watchPageTexts(): () => void {
+function watchPageTexts(): () => void {
   const refresh = () => {
     if (document.visibilityState === 'visible') refreshPageTexts({ force: true })
   }
@@ -64,7 +64,7 @@ export function PageTextsWatcher(): null {
   return null
 }
 
-export function loadStoredPageTexts(): PageTextConfig | null {
+function loadStoredPageTexts(): PageTextConfig | null {
   try {
     return readPageTexts(localStorage.getItem(STORAGE_KEY))
   } catch {

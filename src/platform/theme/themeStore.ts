@@ -9,7 +9,7 @@ import {
 
 export type ThemeMode = 'light' | 'dark' | 'system'
 
-export interface ThemeState {
+interface ThemeState {
   /** The user's choice. */
   mode: ThemeMode
   systemDark: boolean
@@ -36,7 +36,7 @@ export function resolveTheme({ mode, systemDark }: ThemeState): ResolvedTheme {
 }
 
 /** The stored choice; anything unknown or unreadable counts as light. */
-export function readStoredTheme(): ThemeMode {
+function readStoredTheme(): ThemeMode {
   try {
     const stored = localStorage.getItem(THEME_KEY)
     return stored === 'dark' || stored === 'system' ? stored : 'light'
@@ -59,7 +59,7 @@ export function setTheme(mode: ThemeMode): void {
   notify()
 }
 
-export function setSystemDark(systemDark: boolean): void {
+function setSystemDark(systemDark: boolean): void {
   if (systemDark === state.systemDark) return
   state = { ...state, systemDark }
   notify()

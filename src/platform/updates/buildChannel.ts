@@ -18,11 +18,11 @@ export function channelOfAppId(id: string): BuildChannel {
   return isDevAppId(id) ? 'dev' : 'prod'
 }
 
-export function isBetaAppId(id: string): boolean {
+function isBetaAppId(id: string): boolean {
   return id.endsWith('.beta')
 }
 
-export function isDevAppId(id: string): boolean {
+function isDevAppId(id: string): boolean {
   return id.endsWith('.dev')
 }
 

@@ -14,7 +14,7 @@ export interface OpeningPlace {
   scrollTop?: number | null
 }
 
-export interface FrameOptions {
+interface FrameOptions {
   container: HTMLElement
   book: OpenBook
   place: OpeningPlace
@@ -28,7 +28,7 @@ export interface FrameOptions {
   onLost: () => void
 }
 
-export interface ReaderFrame {
+interface ReaderFrame {
   element: HTMLIFrameElement
   isReused: boolean
   /** Parks a frame that has shown its book and removes any other. */

@@ -1,4 +1,4 @@
-export interface ReaderFont {
+interface ReaderFont {
   key: ReaderFontKey
   label: string
   /** "book" keeps the book's own fonts. */
@@ -8,7 +8,7 @@ export interface ReaderFont {
   serif: boolean
 }
 
-export type ReaderFontKey =
+type ReaderFontKey =
   'book' | 'inter' | 'literata' | 'lora' | 'garamond' | 'sourceserif' | 'atkinson' | 'lexend'
 
 const INTER = shipped('inter', 'Inter', 'Inter', false)

@@ -6,7 +6,7 @@ import type { ReaderSettingValues, ReadingMode } from './readerSettings'
 export type LayoutKind = 'book' | 'article'
 
 /** Height of the classic bar's keys, which the page leaves free. */
-export const CLASSIC_KEY_HEIGHT_PX = 64
+const CLASSIC_KEY_HEIGHT_PX = 64
 
 /** Without a status bar above it, a page's first line would touch the edge of the window. */
 const MIN_TOP_MARGIN_PX = 24

@@ -1,12 +1,12 @@
 import type { EpubBookmark } from '../../db/database'
 import { hasCfiIndirection, safeCollapseCfi, safeCompareCfi } from '../cfi'
 
-export interface CfiRange {
+interface CfiRange {
   start: string
   end: string
 }
 
-export interface BookmarkGroup {
+interface BookmarkGroup {
   href: string
   title: string
   items: EpubBookmark[]

@@ -17,7 +17,7 @@ export interface SentenceBox extends FrameBox {
 export type PlacementRule = 'avoid' | 'center'
 
 /** In pixels of the frame's inner window. */
-export interface PanelPlacement {
+interface PanelPlacement {
   direction: 'down' | 'up' | 'center'
   /** The panel's top edge for "down", its bottom edge for "up". */
   anchor: number
@@ -26,7 +26,7 @@ export interface PanelPlacement {
   width: number
 }
 
-export interface PlacementInput {
+interface PlacementInput {
   sentenceRect?: SentenceBox | null
   /** The selection's own box, avoided when the sentence is not known. */
   pos?: FrameBox | null

@@ -1,7 +1,7 @@
 import { nativeBridge } from '../../platform/nativeBridge'
 import { type BuildChannel, channelOfAppId } from '../../platform/updates/buildChannel'
 
-export interface RunningVersion {
+interface RunningVersion {
   /** Empty when the phone would not tell. */
   label: string
   channel: BuildChannel

@@ -23,7 +23,7 @@ export interface BackupExportResult {
 }
 
 /** The one export, which goes on when its screen is left. */
-export interface BackupExportState extends BackupExportProgress {
+interface BackupExportState extends BackupExportProgress {
   status: 'idle' | 'exporting' | 'done' | 'error'
   /** Stays until a screen takes it. */
   lastResult?: BackupExportResult

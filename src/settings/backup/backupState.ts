@@ -22,7 +22,7 @@ import {
   type StoredRows,
 } from './backupFormat'
 
-export interface DatabaseRows extends StoredRows {
+interface DatabaseRows extends StoredRows {
   cards: Card[]
   revlogs: RevlogEntry[]
   packages: PackageRecord[]

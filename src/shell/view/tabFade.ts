@@ -4,7 +4,7 @@ import { animate, stopAnimation } from './pageAnimation'
 import { tabIndexOf } from './tabs'
 
 /** Two tab pages fading into each other, by path. */
-export interface TabFade {
+interface TabFade {
   from: string
   to: string
 }

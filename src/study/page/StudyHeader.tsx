@@ -3,7 +3,7 @@ import { IconButton } from '../../ui/controls/Button'
 import { classNames } from '../../utils/classNames'
 import type { CountBucket } from './studyPageState'
 
-export interface StudyCounts extends Record<CountBucket, number> {
+interface StudyCounts extends Record<CountBucket, number> {
   /** Filler cards shown in this wait. */
   filler: number
 }

@@ -8,7 +8,7 @@ interface UndoIconProps {
   strokeWidth?: number
 }
 
-export function UndoIcon({ size = 17, strokeWidth = 2.6 }: UndoIconProps) {
+function UndoIcon({ size = 17, strokeWidth = 2.6 }: UndoIconProps) {
   return (
     <svg className="icon" style={{ width: size, height: size, strokeWidth }} aria-hidden="true">
       <use href="#icon-undo" />

@@ -1,7 +1,7 @@
 import { type Card, CardQueue, CardType } from '../../db/schema'
 import { isLearningCard } from '../queueOrder'
 
-export type StudyPageState = 'loading' | 'error' | 'filler' | 'card' | 'done' | 'waiting'
+type StudyPageState = 'loading' | 'error' | 'filler' | 'card' | 'done' | 'waiting'
 
 export function studyPageState(session: {
   loaded: boolean

@@ -10,7 +10,7 @@ import { parseJsonRecord } from '../../utils/json'
 import { dateKey, previousDateKey } from '../../utils/time/days'
 
 /** The board of the hardest words as it stood on one day. */
-export interface HardWordBoardSnapshot {
+interface HardWordBoardSnapshot {
   /** Day key. */
   date: string
   /** Places by card id, from 1. */

@@ -153,7 +153,7 @@ export function saved(
   return { ...session, counters, savedCounters: record }
 }
 
-export interface Rating {
+interface Rating {
   /** The card as it was before. */
   card: Card
   updatedCard: Card

@@ -1,6 +1,6 @@
 import './charts.css'
 
-export interface PieSlice {
+interface PieSlice {
   label: string
   value: number
   color: string

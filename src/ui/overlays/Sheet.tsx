@@ -7,7 +7,7 @@ import { useLeaving } from '../controls/motion'
 import { stopping, useModalFocus, useTabStopWithoutControls } from './modalFocus'
 
 /** How long a sheet and its backdrop take to leave. */
-export const SHEET_CLOSE_MS = 260
+const SHEET_CLOSE_MS = 260
 const DRAG_CLOSE_PX = 90
 
 interface SheetProps {

@@ -71,7 +71,7 @@ function FrontOfCard({ buttons }: { buttons: number }) {
   )
 }
 
-export function StudyHeadSkeleton() {
+function StudyHeadSkeleton() {
   return (
     <Down gap={10} className="sk-study-head">
       <SkeletonBlock w={140} h={40} />

@@ -64,7 +64,7 @@ export function ChangelogSkeleton() {
   )
 }
 
-export function ChangelogEntrySkeleton({ showLatestBadge = false }: { showLatestBadge?: boolean }) {
+function ChangelogEntrySkeleton({ showLatestBadge = false }: { showLatestBadge?: boolean }) {
   return (
     <SkeletonCard gap={16}>
       <Across gap={8}>

@@ -15,7 +15,7 @@ export function prefixAwareDistance(term: string, candidate: string): number {
  * Letters added, left out, replaced or swapped with their neighbour between two texts. Once the
  * bound must be passed the answer is one more than the bound, without counting on.
  */
-export function boundedDamerauLevenshtein(a: string, b: string, bound: number): number {
+function boundedDamerauLevenshtein(a: string, b: string, bound: number): number {
   if (a === b) return 0
   const from = [...a]
   const to = [...b]

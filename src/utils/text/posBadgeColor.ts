@@ -1,4 +1,4 @@
-export interface BadgeColor {
+interface BadgeColor {
   bg: string
   fg: string
 }
@@ -8,7 +8,7 @@ const VERB = { bg: 'rgba(52,199,89,0.16)', fg: 'light-dark(#20753E, #4CCE79)' }
 const LINK_WORD = { bg: 'rgba(0,184,217,0.16)', fg: 'light-dark(#146E7B, #33C9DE)' }
 const PRONOUN = { bg: 'rgba(255,100,130,0.16)', fg: 'light-dark(#C8002E, #FF7E9C)' }
 
-export const POS_BADGE_COLORS: ReadonlyMap<string, BadgeColor> = new Map([
+const POS_BADGE_COLORS: ReadonlyMap<string, BadgeColor> = new Map([
   ['n.', { bg: 'rgba(91,141,239,0.16)', fg: 'light-dark(#0D5ADB, #7BA9F7)' }],
   ['v.', VERB],
   ['vt.', VERB],

@@ -4,7 +4,7 @@ import { foldAlnum } from './foldText'
 /** The index terms that a full-text hit matched, each with the fields in which it did. */
 export type TermMatch = Record<string, string[]>
 
-export interface TermGuard {
+interface TermGuard {
   /** The distance of each query term to the hit; infinity when the hit matched nothing. */
   perTerm: number[]
   edits: number
@@ -12,7 +12,7 @@ export interface TermGuard {
   pass: boolean
 }
 
-export interface BookHit {
+interface BookHit {
   baseScore: number
   queryTerms: string[]
   foldedQuery: string
@@ -41,7 +41,7 @@ export function fuzzyTermGuard(terms: string[], match: TermMatch): TermGuard {
 }
 
 /** The share of the query terms, 0 to 1, that are close to a term matched in this field. */
-export function termFieldShare(terms: string[], match: TermMatch, field: string): number {
+function termFieldShare(terms: string[], match: TermMatch, field: string): number {
   if (terms.length === 0) return 0
   const inField = Object.keys(match).filter((candidate) => match[candidate]?.includes(field))
   const found = terms.filter((term) =>

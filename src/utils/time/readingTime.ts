@@ -1,4 +1,4 @@
-export interface ReadingTimePart {
+interface ReadingTimePart {
   value: number
   unit: 'hrs' | 'mins'
 }

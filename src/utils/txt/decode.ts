@@ -1,6 +1,6 @@
-export type TxtEncoding = 'utf-8' | 'utf-16le' | 'utf-16be' | 'windows-1252'
+type TxtEncoding = 'utf-8' | 'utf-16le' | 'utf-16be' | 'windows-1252'
 
-export interface TxtDecodeResult {
+interface TxtDecodeResult {
   /** With line feeds as line ends and without control characters. */
   text: string
   encoding: TxtEncoding

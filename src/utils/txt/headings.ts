@@ -1,4 +1,4 @@
-export interface TxtLine {
+interface TxtLine {
   trimmed: string
   start: number
   /** The offset of its line feed, or the length of the text. */
@@ -11,7 +11,7 @@ export interface ChapterHeading extends TxtLine {
 }
 
 /** A printed table of contents, whose entries look like headings but start no chapter. */
-export interface ContentsRegion {
+interface ContentsRegion {
   start: number
   end: number
   foundBy: 'contents' | 'dot-leader'

@@ -10,7 +10,7 @@ import { type FoldStyle, splitTxtParagraphs } from './paragraphs'
 
 export { decodeBookText } from './decode'
 
-export interface TxtParseOptions {
+interface TxtParseOptions {
   /** Titles the chapters that have no heading. */
   fallbackTitle?: string
   /** How the chapters that were cut by length are titled. */
@@ -18,7 +18,7 @@ export interface TxtParseOptions {
   foldStyle?: FoldStyle
 }
 
-export interface TxtChapter {
+interface TxtChapter {
   title: string
   start: number
   end: number
@@ -29,13 +29,13 @@ export interface TxtChapter {
   synthetic: boolean
 }
 
-export interface TxtTocEntry {
+interface TxtTocEntry {
   label: string
   index: number
   offset: number
 }
 
-export interface TxtBookStructure {
+interface TxtBookStructure {
   text: string
   /** Never empty. */
   chapters: TxtChapter[]
@@ -49,7 +49,7 @@ export interface TxtBookStructure {
 
 type Rules = Required<TxtParseOptions>
 
-export const TXT_RULE_VERSION = 'txt-rules-1'
+const TXT_RULE_VERSION = 'txt-rules-1'
 
 const PSEUDO_CHAPTER_CHARS = 4000
 const LARGE_TEXT_CHARS = 8000

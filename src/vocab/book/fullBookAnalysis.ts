@@ -11,7 +11,7 @@ export interface InsightSegment {
   color?: string
 }
 
-export interface CoverageRating {
+interface CoverageRating {
   /** 1 to 5. */
   recommendationStars: number
   difficultyLabel: string
@@ -31,7 +31,7 @@ export interface FullBookAnalysis extends BaseBookAnalysis, CoverageRating {
 }
 
 /** In percent. */
-export const COVERAGE_THRESHOLDS = {
+const COVERAGE_THRESHOLDS = {
   ideal: 98,
   comfortable: 95,
   challenging: 90,
@@ -39,7 +39,7 @@ export const COVERAGE_THRESHOLDS = {
 } as const
 
 /** From this many new words on a page, the number is shown as a warning. */
-export const MANY_NEW_WORDS_PER_PAGE = 15
+const MANY_NEW_WORDS_PER_PAGE = 15
 
 const VERDICTS = [
   {
@@ -103,7 +103,7 @@ export function fullBookAnalysis(
   }
 }
 
-export function coverageRating(coverage: number): CoverageRating {
+function coverageRating(coverage: number): CoverageRating {
   return verdictOn(coverage).rating
 }
 

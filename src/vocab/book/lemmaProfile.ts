@@ -12,7 +12,7 @@ export interface LemmaCounts {
   lemmaFreq: Record<string, number>
 }
 
-export interface LemmaSources {
+interface LemmaSources {
   table: CocaFrequencyTable
   /** The dictionary's headword for each token, null for one that it doesn't know. */
   lemmatizeTokens: (tokens: string[]) => Promise<(string | null)[]>

@@ -2,7 +2,7 @@ import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/n
 import { roundTo } from '../numbers'
 
 /** The catalogue's coverage as it was last computed, which spares the next visit the work. */
-export interface CoverageCache {
+interface CoverageCache {
   key: string
   /** The vocabulary stamp that it was computed for. */
   stamp: string

@@ -11,7 +11,7 @@ import { buildRankBucketAxis, type RankBucketAxis } from '../fingerprint/rankBuc
 import { percentOf, sum } from '../numbers'
 import { interpolateLinear, type SmoothedCurve, smoothedUserCurve } from './knowledgeCurve'
 
-export interface CoverageEstimate {
+interface CoverageEstimate {
   /** Percent of the book's words that the user is expected to know, with one decimal. */
   coverage: number
   knownTokens: number
@@ -39,7 +39,7 @@ interface BatchOptions {
 const SHORTEST_FINGERPRINT = 8
 
 /** Throws a `FingerprintError` for a fingerprint that was made with another word list or axis. */
-export function estimateCoverageFromFingerprint(
+function estimateCoverageFromFingerprint(
   fingerprint: BookFingerprint,
   knownWords: ReadonlySet<string>,
   table: CocaFrequencyTable,
@@ -67,12 +67,12 @@ export function estimateCoverageFromFingerprint(
   }
 }
 
-export function asFingerprintText(value: unknown): string | null {
+function asFingerprintText(value: unknown): string | null {
   if (typeof value !== 'string' || value.length < SHORTEST_FINGERPRINT) return null
   return value.startsWith(FINGERPRINT_PREFIX) ? value : null
 }
 
-export function tryDecodeFingerprint(value: unknown): BookFingerprint | null {
+function tryDecodeFingerprint(value: unknown): BookFingerprint | null {
   try {
     return decodeBookFingerprint(value)
   } catch {

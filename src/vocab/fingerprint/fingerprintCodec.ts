@@ -24,7 +24,7 @@ export interface BookFingerprint {
 
 export const FINGERPRINT_PREFIX = 'NBF1:'
 export const FINGERPRINT_FORMAT_VERSION = 2
-export const FINGERPRINT_MAX_LENGTH = 4096
+const FINGERPRINT_MAX_LENGTH = 4096
 
 const MAGIC = 'NBF'
 const FINGERPRINT_HEADER_BYTES = 16

@@ -1,4 +1,4 @@
-export type FingerprintErrorCode =
+type FingerprintErrorCode =
   | 'bad-prefix'
   | 'too-long'
   | 'bad-base64'

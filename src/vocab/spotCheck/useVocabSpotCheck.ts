@@ -9,7 +9,7 @@ interface Answered {
   answers: boolean[]
 }
 
-export type SpotCheckState =
+type SpotCheckState =
   | { phase: 'loading'; error?: string }
   | ({ phase: 'quiz'; isSettling?: boolean; error?: string } & Answered)
   | ({ phase: 'result'; afterTotal: number; error?: undefined } & Answered)

@@ -5,7 +5,7 @@ import { PSEUDOWORD_SLOTS, TEST_ITEM_COUNT } from '../tiers/tierSampler'
 import { type FinishedTest, finishTest } from './finishTest'
 import { answerItem, loadTestKit, startRun, type TestKit, type TestRun } from './testRun'
 
-export type VocabTestState =
+type VocabTestState =
   | { phase: 'loading'; error?: string }
   | { phase: 'loadingOut' | 'intro' | 'computing' }
   | ({ phase: 'introOut' | 'quiz' } & TestRun)

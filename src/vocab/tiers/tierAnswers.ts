@@ -13,7 +13,7 @@ export interface TierAnswer extends TierWord {
 export const AnswerLevel = { Unknown: 1, Unsure: 2, Known: 3 } as const
 
 /** By level. */
-export const ANSWER_SCORES = [0, 0, 0.25, 1] as const
+const ANSWER_SCORES = [0, 0, 0.25, 1] as const
 
 export function clampLevel(level: number): number {
   return clamp(Math.round(level), AnswerLevel.Unknown, AnswerLevel.Known)

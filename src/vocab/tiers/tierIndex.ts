@@ -40,8 +40,8 @@ export const BEYOND_TIER = TIER_COUNT - 1
 export const EXAM_TAG_TIERS: readonly string[] = TIER_IDS.slice(0, BEYOND_TIER)
 
 /** A word without an exam tag is basic up to this rank. */
-export const BASE_RANK_CUT = 3000
-export const BEYOND_SEGMENT_CUTS = [20_000, 30_000] as const
+const BASE_RANK_CUT = 3000
+const BEYOND_SEGMENT_CUTS = [20_000, 30_000] as const
 
 /** A word belongs to the lowest exam that lists it; without one, its rank decides. */
 export function buildTierIndex(

@@ -79,7 +79,7 @@ export function recordTierAnswer(session: TierSession, word: string, level: numb
 }
 
 /** Three words of the boundary tier, two of the next, one of the tier before. */
-export function planPhase2Round(session: TierSession, index: TierIndex): void {
+function planPhase2Round(session: TierSession, index: TierIndex): void {
   const boundary = findBoundaryTier(index, session.answers)
   const quotas: Quota[] = [
     [boundary, 3],
@@ -138,7 +138,7 @@ function drawItems(
 }
 
 /** One random word from each of `count` equal stretches of a list, in its order. */
-export function stratifiedSample(
+function stratifiedSample(
   words: readonly string[],
   count: number,
   exclude: ReadonlySet<string>,
@@ -155,7 +155,7 @@ export function stratifiedSample(
 }
 
 /** The last tier is huge and mostly obscure, so its more frequent segments get most of the words. */
-export function sampleBeyondTier(
+function sampleBeyondTier(
   index: TierIndex,
   tier: number,
   count: number,

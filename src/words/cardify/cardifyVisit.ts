@@ -25,7 +25,7 @@ interface CardifyUndoRecord {
 }
 
 /** What is read for all words when the page opens. */
-export interface WordFacts {
+interface WordFacts {
   candidates: ReadonlyMap<number, SenseCandidateGroup[]>
   /** By `cardifiedKey`. */
   cardifiedSenses: ReadonlyMap<string, ReadonlySet<string>>

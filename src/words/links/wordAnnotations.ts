@@ -15,7 +15,7 @@ import {
 import { addStagedWordFromDictionary } from '../../dictionary/senseCandidates'
 
 /** What the user has attached to a saved word. */
-export interface WordAnnotations {
+interface WordAnnotations {
   note: string
   links: WordLinksByType
   /** By `pairKeyString`. */
@@ -28,7 +28,7 @@ interface Link {
 }
 
 /** Edits that wait for the save button. Removals apply before adds. */
-export interface StagedEdits {
+interface StagedEdits {
   removals: Link[]
   /** A dictionary word has no target until it is saved. */
   adds: (Link & { toId: number | null })[]

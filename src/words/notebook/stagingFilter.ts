@@ -8,7 +8,7 @@ import {
 export type DateRange = StagedWordFilter['dateRange']
 
 /** A filter that has no quick chip of its own, shown so that it can be removed. */
-export interface FilterChip {
+interface FilterChip {
   key: 'cardStatus' | 'date' | 'book'
   label: string
 }

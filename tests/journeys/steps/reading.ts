@@ -5,7 +5,7 @@ import { buildEpub } from '../../fixtures/epub'
 import { buildMobi } from '../../fixtures/mobi'
 import { putRecords } from '../../fixtures/storedRecords'
 
-export type BookKind = 'epub' | 'mobi' | 'txt'
+type BookKind = 'epub' | 'mobi' | 'txt'
 
 type ReaderWindow = Window & { reader?: { view?: View } }
 

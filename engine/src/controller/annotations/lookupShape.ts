@@ -65,7 +65,7 @@ export function drawUnderline(boxes: AnnotationBox[]): SVGElement {
 }
 
 /** Lines from top to bottom; two columns at the same height are two lines. */
-export function mergeRectsToLines(boxes: AnnotationBox[]): AnnotationBox[] {
+function mergeRectsToLines(boxes: AnnotationBox[]): AnnotationBox[] {
   const lines: AnnotationBox[] = []
   for (const box of boxes) {
     const line = lines.find(
@@ -78,7 +78,7 @@ export function mergeRectsToLines(boxes: AnnotationBox[]): AnnotationBox[] {
 }
 
 /** The lines of each column, cut where they are further apart than `maxGap`. */
-export function groupLinesByColumn(lines: AnnotationBox[], maxGap: number): AnnotationBox[][] {
+function groupLinesByColumn(lines: AnnotationBox[], maxGap: number): AnnotationBox[][] {
   const columns: { left: number; right: number; lines: AnnotationBox[] }[] = []
   for (const line of lines) {
     const { left, right } = line
@@ -103,7 +103,7 @@ export function groupLinesByColumn(lines: AnnotationBox[], maxGap: number): Anno
 }
 
 /** The distance of two lines that follow each other; a gap between paragraphs is wider than that. */
-export function inferLineHeight(lines: AnnotationBox[]): number | undefined {
+function inferLineHeight(lines: AnnotationBox[]): number | undefined {
   const distances = lines.slice(1).flatMap((line, i) => {
     const above = lines[i]!
     const distance = line.top - above.top
@@ -123,7 +123,7 @@ function lineHeightOf(element: Element): number {
 }
 
 /** The outline around strips that lie below each other, with rounded corners inside and outside. */
-export function staircasePath(strips: Strip[], radius: number): string {
+function staircasePath(strips: Strip[], radius: number): string {
   const corners = cornersOf(strips)
   const pieces = corners.map((corner, i) => {
     const command = i === 0 ? 'M' : 'L'

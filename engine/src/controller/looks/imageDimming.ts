@@ -1,7 +1,7 @@
 import { brightness } from './brightness'
 
 export const IMG_DIM_DARK = 0.8
-export const IMG_DIM_SEPIA = 0.92
+const IMG_DIM_SEPIA = 0.92
 
 /** Sepia and white are too alike in brightness to be told apart by it. */
 const IMG_DIM_BY_BG = new Map<string, number | null>([

@@ -7,7 +7,7 @@ interface PendingChange {
   apply: (options: ApplyOptions) => void
 }
 
-export interface ApplyOptions {
+interface ApplyOptions {
   /** A jump follows at once, so the change need not find the old place again. */
   beforeJump: boolean
 }

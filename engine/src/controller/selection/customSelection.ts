@@ -17,7 +17,7 @@ import { drawSelection } from './selectionShape'
  * The selection that the page keeps and draws itself where the system's own is switched off. There is
  * one for all chapters on screen.
  */
-export interface CustomSelection {
+interface CustomSelection {
   active: boolean
   view: View | null
   doc: Document | null
@@ -35,7 +35,7 @@ export interface CustomSelection {
 }
 
 /** A finger that holds a handle. */
-export interface HandleDrag {
+interface HandleDrag {
   touchId: number
   /** Where the tip of the handle is now. */
   tip: ScreenPoint

@@ -9,7 +9,7 @@ const MAX_LINES = 60
 export const SAME_EDGE = 0.5
 
 /** Towards which end of the text: a chapter that follows the sentence is read from its start on. */
-export type Side = 'next' | 'prev'
+type Side = 'next' | 'prev'
 
 type Column = Pick<SentenceFragment, 'left' | 'right'>
 

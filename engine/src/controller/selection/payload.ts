@@ -75,7 +75,7 @@ export function getPosition(target: Range | Element): SelectionPosition {
 }
 
 /** The sentence around a range, as it is kept with a saved word. */
-export function buildRangeContextText(range: Range): string {
+function buildRangeContextText(range: Range): string {
   const root = getContextRoot(range)
   const { selStart, selEnd } = resolveSelectionOffsets(root, range)
   const breaks = lineBreaksIn(root)

@@ -10,7 +10,7 @@ export interface SentenceFragment extends LineBoxMetrics {
   bottom: number
 }
 
-export interface LineBoxMetrics {
+interface LineBoxMetrics {
   lineHeight: number
   /** The space that a line box leaves above and below its letters. */
   gap: number
@@ -55,7 +55,7 @@ export function getSentenceFragmentRect(
 }
 
 /** Zeros when lines are no higher than their letters. */
-export function getLineBoxMetrics({ startContainer }: Range): LineBoxMetrics {
+function getLineBoxMetrics({ startContainer }: Range): LineBoxMetrics {
   const element = isElement(startContainer) ? startContainer : startContainer.parentElement
   const style = element?.ownerDocument.defaultView?.getComputedStyle(element)
   const fontSize = Number.parseFloat(style?.fontSize ?? '')

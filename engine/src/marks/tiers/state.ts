@@ -2,7 +2,7 @@ import type { MarkTheme, TierMask } from '../../protocol'
 import type { TierEntry } from '../../wordwise'
 
 /** What the page knows of vocabulary tiers. All words are in lower case. */
-export interface TierState {
+interface TierState {
   /** Tiers of words. The first answer for a word stays for the life of the page. */
   table: Map<string, TierEntry>
   /** Rises with every table that brings new words, which makes every chapter worth another look. */

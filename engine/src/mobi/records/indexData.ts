@@ -3,7 +3,7 @@ import { decoderOf } from './codePages'
 import type { LoadRecord } from './huffcdic'
 import { getVarLen } from './variableNumbers'
 
-export interface IndexData {
+interface IndexData {
   table: IndexEntry[]
   /** Texts by their place among the records of texts. */
   cncx: Map<number, string>

@@ -5,7 +5,7 @@ import { currentPage, isScrolled, pageLength, position, writePosition } from '..
 import type { PaginatorState } from '../state'
 import { settle } from './settle'
 
-export interface MoveOptions {
+interface MoveOptions {
   reason?: RelocateReason
   /** Wished for by the caller; without the element's `animated` attribute it happens at once. */
   animated?: boolean

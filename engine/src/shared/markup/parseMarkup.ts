@@ -2,7 +2,7 @@ export const XHTML = 'application/xhtml+xml'
 export const HTML = 'text/html'
 export const SVG = 'image/svg+xml'
 
-export interface ParsedMarkup {
+interface ParsedMarkup {
   doc: Document
   /** "text/html" when the text was no well-formed XHTML and had to be read leniently. */
   type: DOMParserSupportedType

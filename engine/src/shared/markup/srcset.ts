@@ -1,4 +1,4 @@
-export interface SrcsetCandidate {
+interface SrcsetCandidate {
   url: string
   /** Such as "2x" or "480w"; empty when there is none. */
   descriptor: string

@@ -12,9 +12,9 @@ export interface ContextSnapshot {
   hlEnd: number
 }
 
-export const SNAPSHOT_BLOCKS_BEFORE = 2
-export const SNAPSHOT_BLOCKS_AFTER = 2
-export const SNAPSHOT_MAX_CHARS = 3000
+const SNAPSHOT_BLOCKS_BEFORE = 2
+const SNAPSHOT_BLOCKS_AFTER = 2
+const SNAPSHOT_MAX_CHARS = 3000
 /** Matches the upper-case names of the elements that count as paragraphs. */
 export const SNAPSHOT_BLOCK_RE = /^(?:P|DIV|LI|TD|TH|BLOCKQUOTE|H[1-6]|SECTION|ARTICLE|ASIDE|PRE)$/
 

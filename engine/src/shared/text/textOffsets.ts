@@ -1,5 +1,5 @@
 /** Places in a block's text; offsets count UTF-16 units of its text nodes. */
-export interface SelectionOffsets {
+interface SelectionOffsets {
   selStart: number
   selEnd: number
 }

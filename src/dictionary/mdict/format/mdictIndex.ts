@@ -22,7 +22,7 @@ export interface RecordBlock extends BlockSizes {
   start: number
 }
 
-export interface MdictIndex {
+interface MdictIndex {
   /** In file order. */
   keywords: Keyword[]
   recordBlocks: RecordBlock[]

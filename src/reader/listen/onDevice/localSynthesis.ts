@@ -11,7 +11,7 @@ import {
 } from './localTtsSettings'
 import { normalizeTtsText } from './spokenText'
 
-export interface LocalSentenceAudio {
+interface LocalSentenceAudio {
   /** What the web view can play. */
   url: string
   /** The clip's file on the device. */

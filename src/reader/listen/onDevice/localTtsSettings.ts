@@ -27,7 +27,7 @@ export interface LocalTtsSettings {
   voice: number
 }
 
-export type LocalTtsMode = 'off' | 'prefer' | 'fallback'
+type LocalTtsMode = 'off' | 'prefer' | 'fallback'
 
 export const DEFAULT_LOCAL_TTS_SETTINGS: Readonly<LocalTtsSettings> = {
   enabled: true,

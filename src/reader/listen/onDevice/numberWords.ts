@@ -23,7 +23,7 @@ const CURRENCY_WORDS = {
 export type CurrencySymbol = keyof typeof CURRENCY_WORDS
 
 /** A whole number of 0 or more, without "and": 1250 is "one thousand two hundred fifty". */
-export function numberToWords(value: number): string {
+function numberToWords(value: number): string {
   if (!Number.isFinite(value)) return String(value)
   if (value < 20) return CARDINALS[value]!
   const [size, name] = SCALES.find(([size]) => value >= size) ?? [10]

@@ -1,6 +1,6 @@
 import { clamp } from '../../../utils/clamp'
 
-export type PlaybackOutcome = 'ended' | 'error' | 'stopped'
+type PlaybackOutcome = 'ended' | 'error' | 'stopped'
 
 const MIN_RATE = 0.5
 const MAX_RATE = 2

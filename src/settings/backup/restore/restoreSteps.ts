@@ -23,7 +23,7 @@ export type ReportStep = (percent: number, message: string) => void
 /** An id on the device that wrote the backup → the id of the same record here. */
 export type IdMap = ReadonlyMap<number, number>
 
-export const RESTORE_CHUNK_SIZE = 200
+const RESTORE_CHUNK_SIZE = 200
 
 /**
  * Writes rows in chunks; the page paints while the database works on one. Even an empty list is

@@ -7,7 +7,7 @@ import type { ParsedBackup } from '../restore/readBackupFile'
 import type { RestoreProgress } from '../restore/restoreSteps'
 
 /** What the restore dialog shows. */
-export type RestoreStep =
+type RestoreStep =
   | { mode: 'progress'; progress: RestoreProgress }
   | { mode: 'trashConfirm' | 'confirm'; backup: ParsedBackup; trashMatches: Book[] }
 
