@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import './ui/look/index.css'
+import './ui/styles/index.css'
 import { App } from './shell/App'
 
 createRoot(document.getElementById('root')!).render(<App />)

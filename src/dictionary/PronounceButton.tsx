@@ -1,7 +1,7 @@
 import { type CSSProperties, type MouseEvent, useEffect, useId, useSyncExternalStore } from 'react'
 import { Spinner } from '../ui/controls/Progress'
 import { useDelayedSpinner } from '../ui/delayedIndicator'
-import { Icon } from '../ui/look/Icon'
+import { Icon } from '../ui/icons/Icon'
 import { classNames } from '../utils/classNames'
 import {
   getPronunciationState,

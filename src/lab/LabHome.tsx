@@ -33,7 +33,7 @@ export function LabHome({ data, onStart, onOpen }: LabHomeProps) {
             ? `数据就绪 · ${Object.keys(data.table).length} 词 · 档位索引已构建`
             : '加载数据中…'}
         </p>
-        <Button look="primary" disabled={!onStart} onClick={onStart}>
+        <Button variant="primary" disabled={!onStart} onClick={onStart}>
           开始测试（40 题）
         </Button>
         <Button onClick={exportLabHistory}>导出全部记录 JSON</Button>

@@ -55,13 +55,13 @@ export function LabResult({ record, onSave, onAgain, onDetail }: LabResultProps)
       </section>
       <AnswerCounts items={record.items} />
       <div className="lab-stack">
-        <Button look="primary" onClick={onSave}>
+        <Button variant="primary" onClick={onSave}>
           保存并返回
         </Button>
         <Button disabled={!onAgain} onClick={onAgain}>
           再测一次
         </Button>
-        <Button look="plain" onClick={onDetail}>
+        <Button variant="plain" onClick={onDetail}>
           查看逐词明细
         </Button>
       </div>

@@ -29,7 +29,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
       <div className="error-page">
         <h1 className="t-title">页面出错了</h1>
         <p className="t-sub sec">{this.state.error?.message}</p>
-        <Button look="primary" onClick={this.goHome}>
+        <Button variant="primary" onClick={this.goHome}>
           返回首页
         </Button>
       </div>

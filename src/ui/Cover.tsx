@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { classNames } from '../utils/classNames'
 import { deckCoverHue } from '../utils/coverHue'
-import { Icon } from './look/Icon'
+import { Icon } from './icons/Icon'
 
 interface CoverProps {
   title: string

@@ -1,7 +1,7 @@
 import { MotionConfig, Reorder, useDragControls } from 'motion/react'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { classNames } from '../utils/classNames'
-import { Icon } from './look/Icon'
+import { Icon } from './icons/Icon'
 import './sortableList.css'
 
 interface SortableListProps<Id extends string | number> {

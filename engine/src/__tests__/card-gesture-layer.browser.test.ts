@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CardGestureLayer, type CardGestureProvider } from '../card-gesture-layer'
 import type { TurnDirection } from '../card-turn'
-import { getCSS } from '../controller/looks/readingStyles'
+import { getCSS } from '../controller/styles/readingStyles'
 import { Overlayer } from '../overlayer'
 import { layOutColumns, showChapter, visibleCharacters } from './chapterFrame'
 

@@ -1,14 +1,14 @@
 import type { ReadingRules } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
 import { listenForKeys } from './keys'
-import { markLooks } from './looks/chapterLooks'
-import { applyCodeHighlighting } from './looks/codeHighlighter'
-import { markCoverImages } from './looks/covers'
-import { markDarkDrawings } from './looks/darkDrawings'
-import { loadFontInDoc } from './looks/fonts'
-import { readingFeaturesDocHandler, setReadingRules } from './looks/readingFeatures'
 import { page } from './page'
 import { setSelectionHandler } from './selection/handler'
+import { applyCodeHighlighting } from './styles/codeHighlighter'
+import { markCoverImages } from './styles/covers'
+import { markDarkDrawings } from './styles/darkDrawings'
+import { loadFontInDoc } from './styles/fonts'
+import { readingFeaturesDocHandler, setReadingRules } from './styles/readingFeatures'
+import { addStyleClasses } from './styles/styleClasses'
 import { listenForWheel } from './wheel'
 
 const withFont = new WeakSet<Document>()
@@ -30,7 +30,7 @@ export function onChapterLoad({ doc, index }: SectionDocument): void {
 
 function prepare(doc: Document, index: number): void {
   markCoverImages(doc, index)
-  markLooks(doc)
+  addStyleClasses(doc)
   void markDarkDrawings(doc)
   listenForKeys(doc)
   listenForWheel(doc)

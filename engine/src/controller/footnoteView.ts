@@ -2,12 +2,12 @@ import type { ReaderStyle } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
 import { View } from '../view'
 import { footnoteDialog } from './footnoteDialog'
-import { markLooks } from './looks/chapterLooks'
-import { readingFeaturesDocHandler } from './looks/readingFeatures'
-import { getCSS, getFontCSS } from './looks/readingStyles'
 import { page } from './page'
 import { setSelectionHandler } from './selection/handler'
 import { clearSelection, handleSelection } from './selection/payload'
+import { readingFeaturesDocHandler } from './styles/readingFeatures'
+import { getCSS, getFontCSS } from './styles/readingStyles'
+import { addStyleClasses } from './styles/styleClasses'
 
 const LAYOUT = {
   flow: 'scrolled',
@@ -31,7 +31,7 @@ export function replaceFootnote(view: View): void {
     const { doc, index } = (event as CustomEvent<SectionDocument>).detail
     note = { view, doc, index }
     setSelectionHandler(view, doc, index)
-    markLooks(doc)
+    addStyleClasses(doc)
     readingFeaturesDocHandler(doc)
     // Taps on any other document close the dialog.
     Object.assign(doc, { __isFootNote: true })

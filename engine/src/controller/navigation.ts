@@ -3,8 +3,8 @@ import { LatestRequest } from '../shared/latestRequest'
 import type { ViewTarget } from '../view'
 import { navReveal, setBodyOpacity, waitPositionSettled } from './fades'
 import { restingOrigin } from './locationReports'
-import { finishStyleFade } from './looks/styleFade'
 import { page, shownChapters } from './page'
+import { finishStyleFade } from './styles/styleFade'
 
 /** The text has nearly faded out by then. */
 const JUMP_DELAY_MS = 150

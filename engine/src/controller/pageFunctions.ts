@@ -13,7 +13,6 @@ import { refreshToc } from './contents'
 import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { footnoteSelection } from './footnoteView'
 import { sendCurrentLocation } from './locationReports'
-import { changeStyle } from './looks/styling'
 import {
   goToCfi,
   goToHref,
@@ -28,6 +27,7 @@ import * as readAloud from './readAloud'
 import { search } from './search'
 import { clearNativeSelection, clearSelection, handleSelection } from './selection/payload'
 import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
+import { changeStyle } from './styles/styling'
 
 /** The controller as the page's own functions see it. */
 const reader = {

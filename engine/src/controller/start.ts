@@ -1,11 +1,11 @@
 import type { ReaderQuery } from '../protocol'
 import { wireFootnoteDialog } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
-import { loadFontInDoc } from './looks/fonts'
-import { setReadingRules } from './looks/readingFeatures'
 import { open } from './opening'
 import { page } from './page'
 import { installPageFunctions } from './pageFunctions'
+import { loadFontInDoc } from './styles/fonts'
+import { setReadingRules } from './styles/readingFeatures'
 
 /** Gives the page its functions and opens the book that its address names. */
 export function startController(): void {

@@ -10,8 +10,8 @@ import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { replaceFootnote } from './footnoteView'
 import { sendToHost } from './hostEvents'
 import { onRelocated } from './locationReports'
-import { fontsReady } from './looks/fonts'
 import { page } from './page'
+import { fontsReady } from './styles/fonts'
 import { onClickView, onTouchMove, onTouchStart } from './taps'
 
 type Answers<Events> = { [Name in keyof Events]?: (detail: Events[Name]) => void }

@@ -7,10 +7,10 @@ import {
 } from '../controller/annotations/highlights'
 import { hideLookupHighlight, showLookupHighlight } from '../controller/annotations/lookupHighlight'
 import { sendCurrentLocation } from '../controller/locationReports'
-import { changeStyle } from '../controller/looks/styling'
 import { goToCfi, goToHref, nextPage, prevPage } from '../controller/navigation'
 import { page } from '../controller/page'
 import { clearNativeSelection, clearSelection } from '../controller/selection/payload'
+import { changeStyle } from '../controller/styles/styling'
 import { applyWordGlosses, setWordwise } from '../marks/glosses'
 import {
   applyTierColors,

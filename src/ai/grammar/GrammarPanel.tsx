@@ -107,7 +107,7 @@ function SentenceSwitcher({ count, index, onSelect }: SentenceOptions) {
       </span>
       <Button
         small
-        look="plain"
+        variant="plain"
         aria-label="上一句"
         disabled={index <= 0}
         onClick={() => onSelect(index - 1)}
@@ -116,7 +116,7 @@ function SentenceSwitcher({ count, index, onSelect }: SentenceOptions) {
       </Button>
       <Button
         small
-        look="plain"
+        variant="plain"
         aria-label="下一句"
         disabled={index >= count - 1}
         onClick={() => onSelect(index + 1)}

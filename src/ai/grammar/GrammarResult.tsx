@@ -66,7 +66,7 @@ function BlockDetail({ block, onCollapse }: { block: GrammarNode; onCollapse: ()
           {block.label ?? block.role}
         </span>
         <span lang="en">{block.text}</span>
-        <Button small look="plain" aria-label="收起拆解" onClick={onCollapse}>
+        <Button small variant="plain" aria-label="收起拆解" onClick={onCollapse}>
           收起
         </Button>
       </div>

@@ -18,7 +18,7 @@ export function JournalSection({ articles, onOpen, onOpenAll }: JournalSectionPr
     <section className="journal-section" aria-label="外刊">
       <header>
         <h2 className="t-lead">外刊</h2>
-        <Button look="plain" small onClick={onOpenAll}>
+        <Button variant="plain" small onClick={onOpenAll}>
           全部
         </Button>
       </header>

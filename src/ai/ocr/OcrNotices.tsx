@@ -28,11 +28,11 @@ export function OcrNotices({ notices, onViewBook }: OcrNoticesProps) {
         tone="warning"
         actions={
           <>
-            <Button look="plain" small onClick={openOcrPanel}>
+            <Button variant="plain" small onClick={openOcrPanel}>
               查看任务
             </Button>
             {bookId !== undefined && (
-              <Button look="plain" small onClick={() => onViewBook(bookId)}>
+              <Button variant="plain" small onClick={() => onViewBook(bookId)}>
                 查看书籍
               </Button>
             )}

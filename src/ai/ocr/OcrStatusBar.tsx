@@ -1,5 +1,5 @@
 import { Spinner } from '../../ui/controls/Progress'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import type { OcrTask, OcrTaskStatus } from './ocrState'
 import './ocrViews.css'
 

@@ -1,5 +1,5 @@
-import playButton from '../../ui/look/playButton.css?inline'
-import stillness from '../../ui/look/stillness.css?inline'
+import playButton from '../../ui/styles/playButton.css?inline'
+import stillness from '../../ui/styles/stillness.css?inline'
 import cardBase from './cardBase.css?inline'
 import cardNight from './cardNight.css?inline'
 import cardPaper from './cardPaper.css?inline'

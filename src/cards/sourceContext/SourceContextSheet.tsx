@@ -51,7 +51,7 @@ export function SourceContextSheet(props: SourceContextSheetProps) {
           <p>无法载入该句原文上下文</p>
           <small>源文件可能已移除</small>
           {onOpenInReader && (
-            <Button look="plain" onClick={onOpenInReader}>
+            <Button variant="plain" onClick={onOpenInReader}>
               在阅读器中查看 ›
             </Button>
           )}

@@ -6,7 +6,7 @@ import { setRoute } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { FlashcardHomePage } from '../home/FlashcardHomePage'
 import { fillHistory, readHistory } from './history'
-import '../../ui/look/index.css'
+import '../../ui/styles/index.css'
 
 export const home: Bench = {
   name: 'home: every figure shown after a start, beside reading all cards and reviews',

@@ -88,7 +88,7 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
               )}
               <header className="card-editor-senses">
                 <h2 className="t-lead">释义</h2>
-                <Button small look="plain" onClick={() => setLayer('picker')}>
+                <Button small variant="plain" onClick={() => setLayer('picker')}>
                   重新选择 ›
                 </Button>
               </header>
@@ -113,7 +113,7 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
         <>
           <div className="dock">
             <Button
-              look="primary"
+              variant="primary"
               block
               disabled={draft.phase === 'saving'}
               onClick={() => save(draft.state)}

@@ -45,7 +45,7 @@ export function ReviewHistoryTimeline({
         {overdueDays !== null && <li className="pill is-overdue">已逾期 {overdueDays} 天</li>}
       </ol>
       {(collapsed || expanded) && (
-        <Button small look="plain" onClick={onToggleExpanded}>
+        <Button small variant="plain" onClick={onToggleExpanded}>
           {expanded ? '收起' : `展开全部 ${total} 次`}
         </Button>
       )}

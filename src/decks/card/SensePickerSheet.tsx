@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react'
 import type { CardDefinition } from '../../db/database'
 import { lookupSenseCandidates } from '../../dictionary/senseCandidates'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { useLoaded } from '../../ui/useLoaded'
 import { flattenDictSenses, indexOfDefinition, toggleDefinition } from './cardEditState'
@@ -58,7 +58,7 @@ function SensePicker({ word, defs, onConfirm, onClose }: SensePickerProps) {
         ))}
       </div>
       <Button
-        look="primary"
+        variant="primary"
         block
         onClick={() => {
           onConfirm(selection)

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { type Card, cardWordOf, formatDueTime, isDueSoon } from '../../db/database'
 import { IconButton } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { deckCardStateColor } from '../cardState'
 import './cardRows.css'
 

@@ -103,7 +103,7 @@ function DeckCards({ deckId }: { deckId: number }) {
         {from !== ROUTES.decks && (
           <Button
             small
-            look={selection ? 'soft' : 'plain'}
+            variant={selection ? 'soft' : 'plain'}
             aria-pressed={selection !== null}
             onClick={() => setSelection(selection ? null : new Set())}
           >
@@ -130,7 +130,7 @@ function DeckCards({ deckId }: { deckId: number }) {
           <div className="deck-page-selection column t-sub muted num">
             <Button
               small
-              look="plain"
+              variant="plain"
               onClick={() => setSelection(new Set(isAllSelected ? [] : cardIds))}
             >
               {isAllSelected ? '取消全选' : '全选'}
@@ -157,7 +157,7 @@ function DeckCards({ deckId }: { deckId: number }) {
       {selection && (
         <div className="dock">
           {selection.size > 0 ? (
-            <Button block look="danger" onClick={() => deletion.askForBatch([...selection])}>
+            <Button block variant="danger" onClick={() => deletion.askForBatch([...selection])}>
               删除 {selection.size} 张卡片
             </Button>
           ) : (

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { type DeckTotals, splitDeckName } from './homeDeck'
 import './deckCover.css'
 

@@ -134,7 +134,7 @@ function StartButton({ hasDeck, totals }: { hasDeck: boolean; totals: DeckTotals
   })
   const start = () => navigateTo(action === 'study' ? ROUTES.studyAll : ROUTES.decks, FROM_HOME)
   return (
-    <Button look="primary" block disabled={disabled} onClick={start}>
+    <Button variant="primary" block disabled={disabled} onClick={start}>
       {label}
     </Button>
   )

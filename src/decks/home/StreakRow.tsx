@@ -1,4 +1,4 @@
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { repeat, SkeletonBlock } from '../../ui/skeletons/blocks'
 import { classNames } from '../../utils/classNames'
 import { STREAK_MIN_CARDS, STREAK_MIN_READING_MINUTES, type StudyStreak } from './studyStreak'

@@ -42,7 +42,7 @@ export function DeckGroupNote({ group, hasRows, hasDecks }: DeckGroupNoteProps) 
       title="还没有牌组"
       text={['添加英文书并划词制卡，', '牌组会自动生成']}
     >
-      <Button small look="primary" onClick={() => navigateTo(ROUTES.bookshelf)}>
+      <Button small variant="primary" onClick={() => navigateTo(ROUTES.bookshelf)}>
         添加书籍，开始阅读
       </Button>
     </StateMessage>

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { DECK_GROUP_TABS, type DeckGroup, type DeckGroups } from './deckGroups'
 
 interface DeckGroupTabsProps {

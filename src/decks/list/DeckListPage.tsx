@@ -76,7 +76,7 @@ export function DeckListPage() {
     <div className="page">
       <SubPageHeader title="我的牌组" onBack={() => navigateTo(ROUTES.flashcardHome)}>
         {activeWordbook && (
-          <Button look="plain" small onClick={() => switchTo(null)}>
+          <Button variant="plain" small onClick={() => switchTo(null)}>
             全部书籍
           </Button>
         )}

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { Icon, type IconName } from '../../ui/look/Icon'
+import { Icon, type IconName } from '../../ui/icons/Icon'
 import { Menu, type MenuAnchor, placeMenu } from '../../ui/overlays/Menu'
 
 interface DeckRowMenuProps {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { ProgressRing, Spinner } from '../../ui/controls/Progress'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import {
   type ApkgImportTask,
   apkgImportManager,

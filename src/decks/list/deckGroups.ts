@@ -1,5 +1,5 @@
 import { type Deck, type DeckTreeNode, getDisplayName } from '../../db/database'
-import type { IconName } from '../../ui/look/Icon'
+import type { IconName } from '../../ui/icons/Icon'
 
 export type DeckGroup = 'book' | 'import' | 'custom'
 export type DeckGroups = Record<DeckGroup, DeckTreeNode[]>

@@ -3,7 +3,7 @@ import { getPackageBlob } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
 import { SegmentedControl } from '../../ui/controls/SegmentedControl'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { showToast } from '../../ui/overlays/useToast'
 import { apkgImportManager, isImportRunning } from './importManager'
@@ -83,7 +83,7 @@ function ImportForm({
           onChange={setDeckChoice}
         />
       )}
-      <Button look="primary" block disabled={!file} onClick={() => file && start(file)}>
+      <Button variant="primary" block disabled={!file} onClick={() => file && start(file)}>
         导入
       </Button>
       {message && (

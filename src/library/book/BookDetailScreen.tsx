@@ -146,7 +146,7 @@ function MainAction({ book, notify }: { book: Book; notify: (message: string) =>
   }
   return (
     <div className="dock">
-      <Button block look="primary" onClick={isTrashed(book) ? restore : read}>
+      <Button block variant="primary" onClick={isTrashed(book) ? restore : read}>
         {isTrashed(book) ? '恢复到书架' : '开始阅读'}
       </Button>
     </div>

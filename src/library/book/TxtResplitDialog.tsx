@@ -8,7 +8,7 @@ import {
   txtFoldStyleOf,
 } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'
@@ -61,7 +61,7 @@ export function TxtResplitDialog({ open, book, onClose, onSaved }: TxtResplitDia
       <Button disabled={saving === 'running'} onClick={onClose}>
         取消
       </Button>
-      <Button look="primary" disabled={!preview || saving === 'running'} onClick={save}>
+      <Button variant="primary" disabled={!preview || saving === 'running'} onClick={save}>
         保存并重算
       </Button>
     </div>

@@ -105,12 +105,12 @@ function ScanError({ state: { error, phase }, scan }: ScanProps) {
   const actions = (
     <>
       {error.action === 'login' && (
-        <Button small look="plain" onClick={signIn}>
+        <Button small variant="plain" onClick={signIn}>
           去登录
         </Button>
       )}
       {phase === 'ready' && (
-        <Button small look="plain" onClick={scan.rescan}>
+        <Button small variant="plain" onClick={scan.rescan}>
           重新扫描
         </Button>
       )}
@@ -133,7 +133,7 @@ function NothingListed({ state: { phase }, scan }: ScanProps) {
         title="需要「所有文件访问」权限"
         text={['开启后可在全盘查找 EPUB / TXT 并批量导入。', '也可以在书架点「导入」逐本选择。']}
       >
-        <Button small look="primary" onClick={scan.openPermDialog}>
+        <Button small variant="primary" onClick={scan.openPermDialog}>
           开启所有文件访问
         </Button>
       </StateMessage>

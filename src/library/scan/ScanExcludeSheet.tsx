@@ -33,7 +33,7 @@ export function ScanExcludeSheet({ open, file, onExclude, onClose }: ScanExclude
           </span>
         </Button>
       )}
-      <Button block look="plain" onClick={onClose}>
+      <Button block variant="plain" onClick={onClose}>
         取消
       </Button>
       <p className="t-note muted">排除只隐藏列表，不会删除本机文件</p>

@@ -23,7 +23,7 @@ export function ScanExclusionList({
     <>
       <div className="scan-exclusion-note t-small muted">
         排除只隐藏列表，不会删除本机文件
-        <Button small look="plain" disabled={locked} onClick={onClear}>
+        <Button small variant="plain" disabled={locked} onClick={onClear}>
           清空全部
         </Button>
       </div>

@@ -128,7 +128,7 @@ function ScanActionBar({ state, scan }: Omit<ScanResultsProps, 'notify'>) {
             全选
           </Button>
           <Button
-            look="primary"
+            variant="primary"
             disabled={isBusy || selection.size === 0}
             onClick={scan.startImport}
           >

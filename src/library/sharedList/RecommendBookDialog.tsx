@@ -77,15 +77,15 @@ export function RecommendBookDialog({
   }
 
   const action = !signedIn ? (
-    <Button look="primary" onClick={signIn}>
+    <Button variant="primary" onClick={signIn}>
       去登录
     </Button>
   ) : sharedId ? (
-    <Button look="danger" disabled={busy} onClick={() => withdraw(sharedId)}>
+    <Button variant="danger" disabled={busy} onClick={() => withdraw(sharedId)}>
       {busy ? '取消中…' : '取消推荐'}
     </Button>
   ) : (
-    <Button look="primary" disabled={busy || !fingerprint || !isEnglish} onClick={send}>
+    <Button variant="primary" disabled={busy || !fingerprint || !isEnglish} onClick={send}>
       {busy ? '推荐中…' : '确认推荐'}
     </Button>
   )

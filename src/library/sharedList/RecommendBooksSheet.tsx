@@ -94,7 +94,7 @@ function CandidateForm({ busy, onSend }: { busy: boolean; onSend: Send }) {
       </div>
       <p className="t-small muted">{PRIVACY_NOTE}</p>
       {error && <Banner tone="error">{error}</Banner>}
-      <Button block look="primary" disabled={busy || chosen.length === 0} onClick={submit}>
+      <Button block variant="primary" disabled={busy || chosen.length === 0} onClick={submit}>
         {busy ? '推荐中…' : `推荐 ${chosen.length} 本`}
       </Button>
     </div>

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 
 /** Brings the lemmatiser with it, which the shelf itself doesn't need. */
 const RecommendBooksSheet = lazy(async () => ({
@@ -20,7 +20,7 @@ export function RecommendEntry({ onResult }: { onResult: (text: string) => void 
   }
   return (
     <>
-      <Button small look="plain" className="shelf-recommend" onClick={() => setSheet('open')}>
+      <Button small variant="plain" className="shelf-recommend" onClick={() => setSheet('open')}>
         推荐
         <Icon name="share" size={16} />
       </Button>

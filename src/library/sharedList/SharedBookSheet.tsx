@@ -42,17 +42,17 @@ export function SharedBookSheet({
           {book.recommendCount} 位读者推荐{localBookId !== null && ' · 你书架里有'}
         </p>
         {localBookId !== null && (
-          <Button block look="primary" onClick={() => onRead(localBookId)}>
+          <Button block variant="primary" onClick={() => onRead(localBookId)}>
             去阅读
           </Button>
         )}
         <div className="shared-sheet-links">
           {book.recommendedByMe && (
-            <Button small look="plain" onClick={onWithdraw}>
+            <Button small variant="plain" onClick={onWithdraw}>
               取消我的推荐
             </Button>
           )}
-          <Button small look="plain" onClick={onReport}>
+          <Button small variant="plain" onClick={onReport}>
             不合适
           </Button>
         </div>

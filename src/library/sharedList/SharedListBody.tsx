@@ -29,7 +29,11 @@ export function SharedListBody(props: SharedListBodyProps) {
         title="登录后可查看其他读者推荐的书"
         text={['推荐只上传书名、作者与书籍指纹，', '不涉及书籍内容']}
       >
-        <Button small look="primary" onClick={() => navigateTo(ROUTES.settingsAccount, { state })}>
+        <Button
+          small
+          variant="primary"
+          onClick={() => navigateTo(ROUTES.settingsAccount, { state })}
+        >
           去登录
         </Button>
       </StateMessage>
@@ -54,7 +58,7 @@ export function SharedListBody(props: SharedListBodyProps) {
         title="测一下词汇量，这些书就能按你的水平标好档位"
         text={['众荐书目里的每本书都会算出', '「你能读懂多少」']}
       >
-        <Button small look="primary" onClick={() => openVocabTest(ROUTES.bookstoreShared)}>
+        <Button small variant="primary" onClick={() => openVocabTest(ROUTES.bookstoreShared)}>
           去测试
         </Button>
       </StateMessage>
@@ -82,7 +86,7 @@ function GroupedList({ list, groups, query, onQuery, onOpen }: SharedListBodyPro
             <p className="t-small muted">其他读者推荐的 {total} 本书 · 档位按你的词汇量计算</p>
             <Button
               small
-              look="plain"
+              variant="plain"
               onClick={() => list.setSort(sort === 'fit' ? 'latest' : 'fit')}
             >
               {sort === 'fit' ? '最新推荐' : '按我的水平'}

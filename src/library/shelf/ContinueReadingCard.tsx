@@ -1,7 +1,7 @@
 import { type MouseEvent, useState } from 'react'
 import { Cover } from '../../ui/Cover'
 import { ProgressBar, percentOf } from '../../ui/controls/Progress'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { relativeTimeText } from '../../utils/time/relativeTime'
 import type { RecentBook } from './shelfOrder'
 import './continueReadingCard.css'

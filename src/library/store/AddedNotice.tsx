@@ -29,7 +29,7 @@ export function AddedNotice({ isCurrent }: { isCurrent: boolean }) {
   const read = () =>
     navigateTo(ROUTES.epubReader(notice.bookId), { state: { from: ROUTES.bookstore } })
   const action = (
-    <Button small look="plain" onClick={read}>
+    <Button small variant="plain" onClick={read}>
       立即阅读
     </Button>
   )

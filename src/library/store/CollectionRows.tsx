@@ -1,6 +1,6 @@
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { smallCoverOf } from '../catalog/catalogFiles'
 import type { CurationWithBooks } from '../catalog/curations'
 import { LazyCover } from './LazyCover'

@@ -3,7 +3,7 @@ import { nativeBridge } from '../../platform/nativeBridge'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import type { CoverageStatus } from '../../vocab/coverage/catalogCoverage'
 import { bandOfCoverage } from '../../vocab/coverage/coverageBands'
 import type { BookstoreCoverage } from '../../vocab/coverage/useBookstoreCoverage'
@@ -72,7 +72,7 @@ function PicksRail({ books, coverage, coversEnabled, onOpen }: DiscoverPicksProp
             <Icon name="info" size={16} />
           </button>
         </h2>
-        <Button small look="plain" onClick={() => navigateTo(ROUTES.bookstoreRecommend)}>
+        <Button small variant="plain" onClick={() => navigateTo(ROUTES.bookstoreRecommend)}>
           查看全部
         </Button>
       </div>
@@ -106,7 +106,7 @@ function MissingFitLine() {
     <p className="discover-note discover-missing-fit">
       <span className="sec">当前没有适合你的最佳图书</span>
       {nativeBridge.isNative() ? (
-        <Button small look="plain" onClick={scan}>
+        <Button small variant="plain" onClick={scan}>
           导入本地书籍
         </Button>
       ) : (

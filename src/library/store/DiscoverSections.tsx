@@ -1,7 +1,7 @@
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { Icon, type IconName } from '../../ui/look/Icon'
+import { Icon, type IconName } from '../../ui/icons/Icon'
 import { BOOKSTORE_CATEGORIES } from '../catalog/catalogTerms'
 import type { CurationWithBooks } from '../catalog/curations'
 import type { SharedListStatus } from '../sharedList/useSharedBooks'
@@ -50,7 +50,7 @@ export function DiscoverCollections({
         collections={collections.slice(0, DISCOVER_COLLECTION_ROWS)}
         coversEnabled={coversEnabled}
       />
-      <Button small look="plain" onClick={() => navigateTo(ROUTES.bookstoreCollections)}>
+      <Button small variant="plain" onClick={() => navigateTo(ROUTES.bookstoreCollections)}>
         查看全部 {collections.length} 个集合
       </Button>
     </section>

@@ -23,7 +23,7 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
     return (
       <Button
         block
-        look="primary"
+        variant="primary"
         onClick={() => navigateTo(ROUTES.epubReader(shelf.bookId), { state })}
       >
         {hasProgress ? '继续阅读' : text('openCta', '开始阅读')}
@@ -34,7 +34,7 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
     return (
       <div className="store-download">
         <span className="num">下载中 · {download.percent}%</span>
-        <Button small look="plain" onClick={cancel}>
+        <Button small variant="plain" onClick={cancel}>
           取消
         </Button>
         <ProgressBar value={download.percent / 100} label="下载进度" />
@@ -47,7 +47,7 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
     <>
       <Button
         block
-        look="primary"
+        variant="primary"
         onClick={shelf.status === 'trashed' ? () => setAsking(true) : start}
       >
         {download.phase === 'error' ? '重试' : label}

@@ -36,7 +36,7 @@ export function TrashEntry({ book, retentionDays, onRestore, onPurge }: TrashEnt
           <Button small onClick={onRestore}>
             恢复
           </Button>
-          <Button small look="plain" className="trash-purge" onClick={onPurge}>
+          <Button small variant="plain" className="trash-purge" onClick={onPurge}>
             彻底删除
           </Button>
         </div>

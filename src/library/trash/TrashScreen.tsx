@@ -6,7 +6,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { OptionPickerSheet } from '../../ui/overlays/OptionPickerSheet'
 import { TrashEntry } from './TrashEntry'
@@ -65,7 +65,7 @@ export function TrashScreen() {
       </main>
       {!loading && items.length > 0 && (
         <div className="dock">
-          <Button block look="danger" onClick={() => setOverlay({ kind: 'empty' })}>
+          <Button block variant="danger" onClick={() => setOverlay({ kind: 'empty' })}>
             清空回收站
           </Button>
         </div>

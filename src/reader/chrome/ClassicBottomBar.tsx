@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { nativeBridge } from '../../platform/nativeBridge'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ListenIcon, listenLabel } from '../listen/ListenIcon'
 import type { TtsState } from '../listen/playbackStore'
 import type { Bookmarks } from '../marks/useBookmarks'

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useState } from 'react'
 import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { clamp } from '../../utils/clamp'
 import { factLine } from '../../utils/text/factLine'

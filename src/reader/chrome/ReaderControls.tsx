@@ -1,7 +1,7 @@
+import type { ReaderSettings } from '../appearance/useReaderSettings'
 import type { OpenBook } from '../host/openBook'
 import type { Reader } from '../host/useReader'
 import type { Listening } from '../listen/useListening'
-import type { ReaderSettings } from '../look/useReaderSettings'
 import type { Bookmarks } from '../marks/useBookmarks'
 import { ClassicBottomBar } from './ClassicBottomBar'
 import { ReaderChrome } from './ReaderChrome'

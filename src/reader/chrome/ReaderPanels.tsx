@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { TocEntry } from '../../../engine/src/protocol'
+import type { ReaderSettings } from '../appearance/useReaderSettings'
 import type { ReaderCommands } from '../host/bridge'
-import type { ReaderSettings } from '../look/useReaderSettings'
 import type { Bookmarks } from '../marks/useBookmarks'
 import { TocDrawer, type TocTab, TocTabSwitch } from './contents/TocDrawer'
 import { ReaderSheet } from './ReaderSheet'

@@ -6,7 +6,7 @@ import {
   touchBookOpened,
 } from '../../db/database'
 import { singleFlight } from '../../utils/async'
-import type { LayoutKind } from '../look/readerStyle'
+import type { LayoutKind } from '../appearance/readerStyle'
 import { readSavedProgress } from '../tracking/progressSaving'
 import { type CachedBook, getBookDataCache, putBookDataCache } from './bookCaches'
 

@@ -1,4 +1,4 @@
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import type { TtsState } from './playbackStore'
 import './ttsPanel.css'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button, IconButton } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { TTS_RATES, type TtsPlaybackSnapshot } from './playbackStore'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'

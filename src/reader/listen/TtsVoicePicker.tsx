@@ -1,4 +1,4 @@
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
 import './ttsPanel.css'

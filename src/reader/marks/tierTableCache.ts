@@ -1,6 +1,6 @@
 import { singleFlight } from '../../utils/async'
-import { loadReaderSettings } from '../look/readerSettings'
-import { wordwiseTierMask } from '../look/wordwiseTiers'
+import { loadReaderSettings } from '../appearance/readerSettings'
+import { wordwiseTierMask } from '../appearance/wordwiseTiers'
 import type { TierTable } from './tierTable'
 
 /** The table built last, kept for the next book. */

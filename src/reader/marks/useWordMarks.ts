@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { db, getStagedWordsWithCounts } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import type { ReaderSettingValues } from '../appearance/readerSettings'
 import type { ReaderCommands } from '../host/bridge'
-import type { ReaderSettingValues } from '../look/readerSettings'
 
 /** Marks the book's saved words in the page, anew in every chapter. `frame` is null until it is ready. */
 export function useWordMarks(

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { StagedWord } from '../../db/database'
 import { exampleUnlessSentence, type Sense } from '../../dictionary/senses'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { escapeRegExp } from '../../utils/text/escapeRegExp'
 import { highlightWordParts } from '../../utils/text/textMarks'
 import { relativeTimeText } from '../../utils/time/relativeTime'

@@ -3,7 +3,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { Spinner } from '../../ui/controls/Progress'
 import { StateMessage } from '../../ui/controls/StateMessage'
-import type { ReaderTheme } from '../look/pageThemes'
+import type { ReaderTheme } from '../appearance/pageThemes'
 
 interface ReaderNoticeProps {
   theme: ReaderTheme

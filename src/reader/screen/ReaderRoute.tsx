@@ -3,8 +3,8 @@ import { useLocation, useParams } from 'react-router-dom'
 import { ensureDictReady } from '../../dictionary/dictionaryClient'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { sleep, withTimeout } from '../../utils/async'
+import { applyReaderFullscreen, loadReaderFullscreen } from '../appearance/readerFullscreen'
 import { loadBookData } from '../host/openBook'
-import { applyReaderFullscreen, loadReaderFullscreen } from '../look/readerFullscreen'
 import { ReaderScreen } from './ReaderScreen'
 
 const READER_FIRST_RENDER_MAX_MS = 600

@@ -1,11 +1,11 @@
 import { useCallback } from 'react'
 import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'
+import { useReaderSettings } from '../appearance/useReaderSettings'
 import { type OpenBook, openBook } from '../host/openBook'
-import { useReaderSettings } from '../look/useReaderSettings'
 import { ReaderNotice } from './ReaderNotice'
 import { ReadingView } from './ReadingView'
-import { useDeviceLook } from './useDeviceLook'
+import { useDeviceDisplay } from './useDeviceDisplay'
 import './readerScreen.css'
 
 interface ReaderScreenProps {
@@ -29,7 +29,7 @@ export function ReaderScreen({ bookId, focusCfi }: ReaderScreenProps) {
     'reader',
   )
   const fail = (message: string) => setOpening({ phase: 'failed', message })
-  useDeviceLook(settings)
+  useDeviceDisplay(settings)
 
   return (
     <div className="reader-screen">

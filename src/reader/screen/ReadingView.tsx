@@ -1,6 +1,10 @@
 import { type CSSProperties, useEffect, useEffectEvent, useState } from 'react'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { READER_PAGE_THEMES } from '../appearance/pageThemes'
+import { effectiveReadingMode, readerStyleFromSettings } from '../appearance/readerStyle'
+import type { ReaderSettings } from '../appearance/useReaderSettings'
+import { useSafeArea } from '../appearance/useSafeArea'
 import { ReaderControls } from '../chrome/ReaderControls'
 import { SegmentCompleteToast } from '../chrome/SegmentCompleteToast'
 import { useChromeState } from '../chrome/useChromeState'
@@ -11,10 +15,6 @@ import { tocLabelForHref } from '../host/toc'
 import { useReader } from '../host/useReader'
 import { ListenControls } from '../listen/ListenControls'
 import { useListening } from '../listen/useListening'
-import { READER_PAGE_THEMES } from '../look/pageThemes'
-import { effectiveReadingMode, readerStyleFromSettings } from '../look/readerStyle'
-import type { ReaderSettings } from '../look/useReaderSettings'
-import { useSafeArea } from '../look/useSafeArea'
 import { ReaderLookup } from '../lookup/ReaderLookup'
 import { SelectionActions } from '../lookup/SelectionActions'
 import { useReturnJump } from '../lookup/useReturnJump'
@@ -23,7 +23,7 @@ import { useBookmarks } from '../marks/useBookmarks'
 import { usePageMarks } from '../marks/usePageMarks'
 import { BackToContextBanner, BookmarkRibbon, ReturnButton, WebDimmer } from './pageOverlays'
 import { useReaderToast } from './readerToast'
-import { useAppliedLook } from './useAppliedLook'
+import { useAppliedStyle } from './useAppliedStyle'
 import { useReaderBack } from './useReaderBack'
 
 interface ReadingViewProps {
@@ -44,7 +44,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   const showToast = useReaderToast()
   const safeArea = useSafeArea()
   const layout = effectiveReadingMode(book.kind, settings.readingMode)
-  const applied = useAppliedLook({ theme: settings.theme, layout })
+  const applied = useAppliedStyle({ theme: settings.theme, layout })
   const chrome = useChromeState(layout === 'classic')
 
   const selecting = useSelection({

@@ -1,7 +1,7 @@
 import { nativeBridge } from '../../platform/nativeBridge'
 import { barePath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 
 /** A browser cannot dim the screen, so the page is darkened instead. */
 export function WebDimmer({ brightness }: { brightness: number }) {

@@ -155,7 +155,7 @@ function Books({ rows }: { rows: ReadingBookRow[] }) {
           </button>
         ))}
         {rows.length > COLLAPSED_BOOKS && (
-          <Button look="plain" small onClick={() => setExpanded(!expanded)}>
+          <Button variant="plain" small onClick={() => setExpanded(!expanded)}>
             {expanded ? '收起' : `查看全部 ${rows.length} 本`}
           </Button>
         )}

@@ -52,7 +52,7 @@ export function ChangelogPage() {
   }
 
   const tocButton = entries.length > 1 && (
-    <Button look="plain" small aria-label="版本目录" onClick={openToc}>
+    <Button variant="plain" small aria-label="版本目录" onClick={openToc}>
       {text('tocLabel', '目录')}
     </Button>
   )

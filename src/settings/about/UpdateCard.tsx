@@ -29,13 +29,13 @@ export function UpdateCard({ info }: { info: UpdateInfo }) {
         <>
           <header>
             <h2 className="t-lead">发现新版本 v{info.versionName}</h2>
-            <Button look="plain" small disabled={ignored} onClick={ignore}>
+            <Button variant="plain" small disabled={ignored} onClick={ignore}>
               忽略此版本
             </Button>
           </header>
           {meta && <p className="t-sub muted">{meta}</p>}
           {info.releaseNotes && <p className="update-card-notes">{info.releaseNotes}</p>}
-          <Button look="primary" block onClick={installer.beginDownload}>
+          <Button variant="primary" block onClick={installer.beginDownload}>
             下载并安装
           </Button>
         </>
@@ -61,7 +61,7 @@ export function UpdateCard({ info }: { info: UpdateInfo }) {
               {permHint}
             </p>
           )}
-          <Button look="primary" onClick={installer.goInstallSettings}>
+          <Button variant="primary" onClick={installer.goInstallSettings}>
             去开启设置
           </Button>
           <Button onClick={installer.retryFromPermission}>我已开启，继续安装</Button>
@@ -73,7 +73,7 @@ export function UpdateCard({ info }: { info: UpdateInfo }) {
           <p className="sec" role="alert">
             {errMsg || '发生未知错误'}
           </p>
-          <Button look="primary" onClick={installer.beginDownload}>
+          <Button variant="primary" onClick={installer.beginDownload}>
             重试
           </Button>
           <Button onClick={installer.openBrowserDownload}>浏览器下载</Button>

@@ -9,7 +9,7 @@ import { usePageText } from '../../platform/pageTexts/usePageText'
 import { Button } from '../../ui/controls/Button'
 import { SettingsPage } from '../../ui/controls/SettingsPage'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { AccountActions } from './AccountActions'
 import { ProfileCard } from './ProfileCard'
 import { SignInPanel } from './SignInPanel'
@@ -50,11 +50,11 @@ export function AccountPage() {
           <Icon name="user" />
           <p className="sec">
             {text('loginPrompt', '已有账号？')}
-            <Button look="primary" small onClick={() => setPanelMode('login')}>
+            <Button variant="primary" small onClick={() => setPanelMode('login')}>
               登录
             </Button>
           </p>
-          <Button look="plain" small onClick={() => setPanelMode('register')}>
+          <Button variant="plain" small onClick={() => setPanelMode('register')}>
             去注册 ›
           </Button>
         </section>

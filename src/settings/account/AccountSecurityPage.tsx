@@ -75,7 +75,7 @@ function IdentityRow({ label, identifier, onClick }: IdentityRowProps) {
   const control = (
     <>
       {identifier && <span className="badge badge-ok">已验证</span>}
-      <Button small look={identifier ? 'danger' : 'soft'} onClick={onClick}>
+      <Button small variant={identifier ? 'danger' : 'soft'} onClick={onClick}>
         {identifier ? '解绑' : '绑定'}
       </Button>
     </>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 
 /** The user's name, with one smaller line below it. */
 export function ProfileCard({ name, children }: { name: string; children: ReactNode }) {

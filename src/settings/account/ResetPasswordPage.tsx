@@ -75,7 +75,7 @@ export function ResetPasswordPage() {
         onShownChange={setConfirmationShown}
       />
       <ErrorLine error={form.error} />
-      <Button type="submit" look="primary" block disabled={form.busy}>
+      <Button type="submit" variant="primary" block disabled={form.busy}>
         {form.busy ? '重置中…' : text('submitLabel', '重置密码')}
       </Button>
       <p className="account-note t-small muted">重置后，所有设备上的登录状态都会失效。</p>

@@ -60,7 +60,7 @@ export function SignInPanel({
       </div>
       {method === 'phone' ? <PhoneForm {...signIn} /> : <EmailForm {...signIn} />}
       <ErrorLine error={form.error} />
-      <Button type="submit" look="primary" block disabled={!signIn.canSubmit}>
+      <Button type="submit" variant="primary" block disabled={!signIn.canSubmit}>
         {form.busy ? texts.busy : texts.submit}
       </Button>
     </AuthScreen>

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { Button, IconButton } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import type { CodeSender } from './useAccountForm'
 import './account.css'
 

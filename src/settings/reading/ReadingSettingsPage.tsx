@@ -4,10 +4,13 @@ import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import {
+  loadReaderFullscreen,
+  saveReaderFullscreen,
+} from '../../reader/appearance/readerFullscreen'
+import {
   DEFAULT_LOCAL_TTS_SETTINGS,
   loadLocalTtsSettings,
 } from '../../reader/listen/onDevice/localTtsSettings'
-import { loadReaderFullscreen, saveReaderFullscreen } from '../../reader/look/readerFullscreen'
 import {
   LOOKUP_PREFERENCES,
   type LookupPreferences,

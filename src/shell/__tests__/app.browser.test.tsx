@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { page } from 'vitest/browser'
 import { tellBrowser } from '../../../tests/fixtures/tellBrowser'
 import { waitFor } from '../../../tests/fixtures/waitFor'
-import '../../ui/look/index.css'
+import '../../ui/styles/index.css'
 import { markReaderExit } from '../../platform/navigation/readerExit'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { setTheme } from '../../platform/theme/themeStore'

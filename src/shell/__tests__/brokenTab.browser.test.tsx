@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import '../../ui/look/index.css'
+import '../../ui/styles/index.css'
 import { TAB_PAGES } from '../view/screens'
 
 function Broken(): never {

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import '../../ui/look/index.css'
+import '../../ui/styles/index.css'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { App } from '../App'
 

@@ -5,7 +5,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { ScrollView } from '../../ui/controls/ScrollView'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { dismissMigration, launchLegacyApp } from './legacyApp'
 import './migrate.css'
 
@@ -69,7 +69,7 @@ export function MigrateScreen() {
           </p>
         )}
         <div className="migrate-actions">
-          <Button look="primary" disabled={launch === 'opening'} onClick={openLegacyApp}>
+          <Button variant="primary" disabled={launch === 'opening'} onClick={openLegacyApp}>
             {launch === 'opening' ? (
               '正在打开旧版…'
             ) : (
@@ -80,7 +80,7 @@ export function MigrateScreen() {
             )}
           </Button>
           <Button onClick={() => navigate(ROUTES.settingsData)}>我已导出，去恢复</Button>
-          <Button look="plain" small onClick={dismiss}>
+          <Button variant="plain" small onClick={dismiss}>
             暂时跳过
           </Button>
         </div>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import './updates.css'
 
@@ -47,7 +47,7 @@ export function BetaWelcomeDialog() {
       title="欢迎使用 Vantrel 测试版"
       footerSeparator={false}
       footer={
-        <Button look="primary" block onClick={dismiss}>
+        <Button variant="primary" block onClick={dismiss}>
           我知道了
         </Button>
       }

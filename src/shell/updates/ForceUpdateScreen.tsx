@@ -28,7 +28,7 @@ export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
   }[phase]
   const browserButton = <Button onClick={installer.openBrowserDownload}>浏览器下载</Button>
   const exitButton = (
-    <Button look="plain" onClick={() => nativeBridge.app.exitApp().catch(() => {})}>
+    <Button variant="plain" onClick={() => nativeBridge.app.exitApp().catch(() => {})}>
       退出应用
     </Button>
   )
@@ -55,7 +55,7 @@ export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
                 `当前版本已停止服务，部分功能不可用。更新到 ${version} 后可继续使用。`}
             </div>
             <div className="force-update-actions">
-              <Button look="primary" onClick={installer.beginDownload}>
+              <Button variant="primary" onClick={installer.beginDownload}>
                 立即更新
               </Button>
               {browserButton}
@@ -83,7 +83,7 @@ export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
               </p>
             )}
             <div className="force-update-actions">
-              <Button look="primary" onClick={installer.goInstallSettings}>
+              <Button variant="primary" onClick={installer.goInstallSettings}>
                 去开启设置
               </Button>
               <Button onClick={installer.retryFromPermission}>我已开启，继续安装</Button>
@@ -96,7 +96,7 @@ export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
               {errMsg || '发生未知错误'}
             </p>
             <div className="force-update-actions">
-              <Button look="primary" onClick={installer.beginDownload}>
+              <Button variant="primary" onClick={installer.beginDownload}>
                 重试
               </Button>
               {browserButton}

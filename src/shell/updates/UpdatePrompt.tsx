@@ -81,7 +81,7 @@ function UpdatePromptSheet({ open, info, onLater, onGoDownload }: UpdatePromptSh
         <Button className="update-later" onClick={onLater}>
           稍后
         </Button>
-        <Button look="primary" onClick={onGoDownload}>
+        <Button variant="primary" onClick={onGoDownload}>
           去下载
         </Button>
       </div>

@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router-dom'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { classNames } from '../../utils/classNames'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 import { TAB_ITEMS, tabIndexOf } from './tabs'

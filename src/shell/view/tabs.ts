@@ -1,5 +1,5 @@
 import { ROUTES } from '../../platform/navigation/routes'
-import type { IconName } from '../../ui/look/Icon'
+import type { IconName } from '../../ui/icons/Icon'
 
 interface TabItem {
   path: string

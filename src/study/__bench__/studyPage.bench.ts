@@ -15,7 +15,7 @@ import {
 } from '../../db/database'
 import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import { StudyPageRoute } from '../page/StudyPageRoute'
-import '../../ui/look/index.css'
+import '../../ui/styles/index.css'
 
 const today = startOfDay(Date.now())
 const host = document.createElement('div')

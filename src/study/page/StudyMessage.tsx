@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../ui/controls/Button'
-import { Icon, type IconName } from '../../ui/look/Icon'
+import { Icon, type IconName } from '../../ui/icons/Icon'
 
 interface StudyMessageProps {
   icon: IconName
@@ -37,7 +37,7 @@ export function StudyLoadError({ onRetry }: { onRetry: () => void }) {
       title="学习数据加载失败"
       text="本地数据可能异常，请重试；仍失败可尝试从备份恢复"
     >
-      <Button look="primary" onClick={onRetry}>
+      <Button variant="primary" onClick={onRetry}>
         重试
       </Button>
     </StudyMessage>

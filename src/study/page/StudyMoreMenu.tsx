@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { IconButton } from '../../ui/controls/Button'
-import { Icon, type IconName } from '../../ui/look/Icon'
+import { Icon, type IconName } from '../../ui/icons/Icon'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
 import './studyMenu.css'
 

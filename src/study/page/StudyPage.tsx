@@ -12,7 +12,7 @@ import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button, IconButton } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { useToast } from '../../ui/overlays/useToast'
 import { StudySkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
@@ -199,7 +199,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
   function screen() {
     const undoButton = canUndo && <UndoRatingButton variant="soft" onClick={undo} />
     const backButton = (
-      <Button look="plain" onClick={goBack}>
+      <Button variant="plain" onClick={goBack}>
         返回牌组
       </Button>
     )
@@ -228,7 +228,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
         return (
           <StudyMessage icon="check" title="当前牌组已无待复习卡片" text="好好休息，下次再来吧">
             {undoButton}
-            <Button look="primary" onClick={openReview}>
+            <Button variant="primary" onClick={openReview}>
               今日回顾 · {review.count} 张
             </Button>
             {backButton}

@@ -51,7 +51,7 @@ export function UndoRatingButton({
   }
   return (
     <Button
-      look="plain"
+      variant="plain"
       className={classNames('undo-btn', className)}
       style={style}
       onClick={onClick}

@@ -54,7 +54,7 @@ export function BoardSummary({
         </label>
       </div>
       <Button
-        look="primary"
+        variant="primary"
         block
         disabled={isEmpty}
         onClick={() => navigateTo(`${ROUTES.customReview}?limit=${shownCount}`)}

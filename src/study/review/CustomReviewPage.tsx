@@ -112,7 +112,7 @@ function CustomReview({ limit }: { limit: number }) {
 
 function PassEnd({ count, onUndo }: { count: number; onUndo?: () => void }) {
   const homeButton = (
-    <Button look="primary" onClick={() => navigateTo(ROUTES.flashcardHome)}>
+    <Button variant="primary" onClick={() => navigateTo(ROUTES.flashcardHome)}>
       返回首页
     </Button>
   )

@@ -7,7 +7,7 @@ import {
 } from '../../reviews/difficultCards'
 import { IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { ReviewStatsSkeleton } from '../../ui/skeletons/stats'
 import { useLoaded } from '../../ui/useLoaded'

@@ -1,22 +1,22 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../../utils/classNames'
-import { Icon, type IconName } from '../look/Icon'
+import { Icon, type IconName } from '../icons/Icon'
 
 interface ButtonProps extends ComponentProps<'button'> {
   /** One filled "primary" button is enough for a screen. */
-  look?: 'primary' | 'soft' | 'plain' | 'danger'
+  variant?: 'primary' | 'soft' | 'plain' | 'danger'
   small?: boolean
   /** As wide as its container. */
   block?: boolean
 }
 
-export function Button({ look = 'soft', small, block, className, ...rest }: ButtonProps) {
+export function Button({ variant = 'soft', small, block, className, ...rest }: ButtonProps) {
   return (
     <button
       type="button"
       className={classNames(
         'btn',
-        `btn-${look}`,
+        `btn-${variant}`,
         small && 'btn-small',
         block && 'btn-block',
         className,

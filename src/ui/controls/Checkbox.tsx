@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { Icon } from '../look/Icon'
+import { Icon } from '../icons/Icon'
 import './checkbox.css'
 
 /** A round check mark; it takes its name from a label around it or from `aria-label`. */

@@ -18,13 +18,13 @@ export function ResetButton({ armed, warning, onArmedChange, onReset }: ResetBut
   }
   return (
     <div className="reset-button">
-      <Button block look={armed ? 'primary' : 'soft'} onClick={tap}>
+      <Button block variant={armed ? 'primary' : 'soft'} onClick={tap}>
         {armed ? '确认恢复默认' : '恢复默认'}
       </Button>
       {armed && (
         <p className="t-sub muted">
           {warning}
-          <Button small look="plain" onClick={() => onArmedChange(false)}>
+          <Button small variant="plain" onClick={() => onArmedChange(false)}>
             取消
           </Button>
         </p>

@@ -1,6 +1,6 @@
 import { Children, type ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
-import { Icon, type IconName } from '../look/Icon'
+import { Icon, type IconName } from '../icons/Icon'
 
 interface SettingsGroupProps {
   label?: string

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
-import { Icon, type IconName } from '../look/Icon'
+import { Icon, type IconName } from '../icons/Icon'
 
 interface StateMessageProps {
   /** An error gets the warning mark and its colour. */

@@ -1,5 +1,5 @@
 import { type ComponentProps, useId } from 'react'
-import { Icon } from '../look/Icon'
+import { Icon } from '../icons/Icon'
 
 interface TextFieldProps extends ComponentProps<'input'> {
   label: string

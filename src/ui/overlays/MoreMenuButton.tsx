@@ -2,7 +2,7 @@ import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 
 import { getCurrentPath, subscribeRoute } from '../../platform/navigation/routeStore'
 import { IconButton } from '../controls/Button'
 import { useLeaving } from '../controls/motion'
-import { Icon, type IconName } from '../look/Icon'
+import { Icon, type IconName } from '../icons/Icon'
 import { Menu, placeMenu } from './Menu'
 import { stopping } from './modalFocus'
 

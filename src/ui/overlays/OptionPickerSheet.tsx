@@ -1,5 +1,5 @@
 import { Button } from '../controls/Button'
-import { Icon } from '../look/Icon'
+import { Icon } from '../icons/Icon'
 import { Sheet } from './Sheet'
 
 interface OptionPickerSheetProps<Value extends string | number> {

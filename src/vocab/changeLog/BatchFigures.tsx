@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { spotCheckParts, type VocabChangeBatch } from '../../db/database'
-import { batchColor, formatSigned, signColor } from './batchLook'
+import { batchColor, formatSigned, signColor } from './batchDisplay'
 
 const DIRECTION_MARKS = { 1: '+', 0: '·', [-1]: '−' }
 

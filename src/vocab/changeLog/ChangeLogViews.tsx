@@ -6,7 +6,7 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { useNearView } from '../../ui/useNearView'
 import { formatDayLabel } from '../../utils/time/dateText'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
-import { VOCAB_LOG_FILTERS } from './batchLook'
+import { VOCAB_LOG_FILTERS } from './batchDisplay'
 import { groupByDay } from './daySections'
 import type { ChangeLogList } from './useChangeLogList'
 import { useLogRead } from './useLogRead'
@@ -93,7 +93,7 @@ export function PendingRead({ failed, onRetry }: { failed: boolean; onRetry: () 
 
 function RetryButton({ onRetry }: { onRetry: () => void }) {
   return (
-    <Button small look="plain" onClick={onRetry}>
+    <Button small variant="plain" onClick={onRetry}>
       加载失败，点击重试
     </Button>
   )

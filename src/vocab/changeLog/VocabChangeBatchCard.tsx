@@ -1,9 +1,9 @@
 import { Link } from 'react-router-dom'
 import type { VocabChangeBatch } from '../../db/database'
 import { ROUTES } from '../../platform/navigation/routes'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { BatchChange, BatchWords } from './BatchFigures'
-import { formatNetChange, vocabLogKind } from './batchLook'
+import { formatNetChange, vocabLogKind } from './batchDisplay'
 
 interface VocabChangeBatchCardProps {
   batch: VocabChangeBatch

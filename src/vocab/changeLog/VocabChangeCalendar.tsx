@@ -18,7 +18,7 @@ import {
 } from '../../ui/monthGrid'
 import { addDays } from '../../utils/time/days'
 import { SignedFigure } from './BatchFigures'
-import { VOCAB_LOG_FILTERS } from './batchLook'
+import { VOCAB_LOG_FILTERS } from './batchDisplay'
 import { useLogRead } from './useLogRead'
 
 interface VocabChangeCalendarProps {

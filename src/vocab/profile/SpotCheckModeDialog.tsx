@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 
 const SPOT_CHECK_SIZE_OPTIONS = [10, 20, 30, 'infinite'] as const
@@ -21,7 +21,7 @@ export function SpotCheckModeDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       footerSeparator={false}
       footer={
-        <Button block look="primary" onClick={start}>
+        <Button block variant="primary" onClick={start}>
           {size === 'infinite' ? '开始无限体检' : '开始体检'}
         </Button>
       }

@@ -21,7 +21,7 @@ export function VocabCountCard({ totalKnown, onTest, onSpotCheck }: VocabCountCa
         <span aria-hidden="true">📊</span>
         <h2>尚未建立词汇档案</h2>
         <p>测一次词汇量，看清你的词汇掌握情况</p>
-        <Button look="primary" onClick={onTest}>
+        <Button variant="primary" onClick={onTest}>
           测一测词汇量
         </Button>
         <small className="t-small muted">约需 1 分钟</small>
@@ -34,7 +34,7 @@ export function VocabCountCard({ totalKnown, onTest, onSpotCheck }: VocabCountCa
       <p className="t-sub muted">words</p>
       <VocabLevelBar totalKnown={totalKnown} />
       <div className="vprofile-actions">
-        <Button small look="plain" onClick={onTest}>
+        <Button small variant="plain" onClick={onTest}>
           重新测试词汇量 →
         </Button>
         <Button small onClick={onSpotCheck}>

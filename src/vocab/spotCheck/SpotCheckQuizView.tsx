@@ -1,5 +1,5 @@
 import { ProgressBar } from '../../ui/controls/Progress'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { compactAnswerHistory } from './answerHistory'
 import { SpotCheckSwipeStack } from './SpotCheckSwipeStack'
 import type { SpotCheckSample } from './spotCheckSampler'

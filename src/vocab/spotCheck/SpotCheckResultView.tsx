@@ -1,6 +1,6 @@
 import { Button } from '../../ui/controls/Button'
 import { percentOf } from '../../ui/controls/Progress'
-import { formatSigned } from '../changeLog/batchLook'
+import { formatSigned } from '../changeLog/batchDisplay'
 import { useCountUp } from '../useCountUp'
 
 interface SpotCheckResultViewProps {
@@ -41,7 +41,7 @@ export function SpotCheckResultView({
         </p>
       </div>
       <Button onClick={onBack}>返回档案</Button>
-      <Button look="primary" onClick={onRestart}>
+      <Button variant="primary" onClick={onRestart}>
         再来一轮
       </Button>
     </section>

@@ -42,7 +42,7 @@ export function VocabSpotCheckPage() {
       {state.error && (
         <StateMessage kind="error" title={state.error}>
           {state.phase === 'quiz' && (
-            <Button small look="primary" onClick={settle}>
+            <Button small variant="primary" onClick={settle}>
               重试结算
             </Button>
           )}

@@ -38,7 +38,7 @@ export function VocabTestIntro({
           </li>
         ))}
       </ul>
-      <Button block look="primary" disabled={disabled} onClick={onStart}>
+      <Button block variant="primary" disabled={disabled} onClick={onStart}>
         开始测试
       </Button>
     </section>

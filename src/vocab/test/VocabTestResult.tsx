@@ -50,7 +50,7 @@ export function VocabTestResult({ test, backLabel, onBack, onRestart }: VocabTes
         </p>
       )}
       <div className="vtest-actions">
-        <Button look="primary" onClick={onBack}>
+        <Button variant="primary" onClick={onBack}>
           {backLabel}
         </Button>
         <Button onClick={onRestart}>重新测试</Button>

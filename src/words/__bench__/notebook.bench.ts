@@ -15,7 +15,7 @@ import { setRoute } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { sleep } from '../../utils/async'
 import { StagingPage } from '../notebook/StagingPage'
-import '../../ui/look/index.css'
+import '../../ui/styles/index.css'
 
 const WORD_COUNT = 20_000
 const PAGE_SIZE = 40

@@ -3,7 +3,7 @@ import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { Checkbox } from '../../ui/controls/Checkbox'
 import { ProgressBar } from '../../ui/controls/Progress'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
 import { useAddWords } from './useAddWords'
 import { type BatchResult, useBatchLookup } from './useBatchLookup'
@@ -75,7 +75,7 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
         </div>
       </div>
       <div className="dock">
-        <Button block look="primary" {...mainAction()} />
+        <Button block variant="primary" {...mainAction()} />
       </div>
     </>
   )

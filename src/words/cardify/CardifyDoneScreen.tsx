@@ -2,7 +2,7 @@ import { getRootDeckId } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { clearCardifySnapshot } from './cardifySnapshot'
 import type { CardifyVisit } from './cardifyVisit'
 
@@ -22,7 +22,7 @@ export function CardifyDoneScreen({ visit, onBack }: { visit: CardifyVisit; onBa
           <span className="phrase">下次制卡时会再次出现</span>
         </p>
       )}
-      <Button block look="primary" onClick={onBack}>
+      <Button block variant="primary" onClick={onBack}>
         完成，返回我的摘录
       </Button>
       {lastDeckId !== null && (

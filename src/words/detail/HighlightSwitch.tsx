@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type StagedWord, setHighlightInReaderForWord } from '../../db/database'
 import { Chip } from '../../ui/controls/Chip'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { showToast } from '../../ui/overlays/useToast'
 
 interface HighlightSwitchProps {

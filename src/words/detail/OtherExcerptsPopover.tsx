@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { StagedWord } from '../../db/database'
 import { IconButton } from '../../ui/controls/Button'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { underlineWordInText } from '../../utils/text/textMarks'
 import { sentenceOf } from '../savedWordText'

@@ -3,7 +3,7 @@ import { deleteStagedWord, type StagedWord } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button } from '../../ui/controls/Button'
 import { useLeaving } from '../../ui/controls/motion'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { showToast } from '../../ui/overlays/useToast'
@@ -124,7 +124,7 @@ function WordDetail({
         <div className="dialog-footer" data-separator="">
           {word.cardId ? action('去牌组', onGoDeck) : action('制卡', onCardify)}
           {action('编辑', onEdit)}
-          <Button small look="danger" onClick={() => setConfirming(true)}>
+          <Button small variant="danger" onClick={() => setConfirming(true)}>
             删除
           </Button>
         </div>

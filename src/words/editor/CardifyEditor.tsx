@@ -125,13 +125,13 @@ export function CardifyEditor(props: CardifyEditorProps) {
         {props.notice}
         <div className="cardify-editor-actions">
           {onSkip && (
-            <Button look="plain" disabled={generating} onClick={afterSaving(onSkip)}>
+            <Button variant="plain" disabled={generating} onClick={afterSaving(onSkip)}>
               跳过
             </Button>
           )}
           <Button onClick={() => props.onPreview(basket)}>预览</Button>
           <Button
-            look="primary"
+            variant="primary"
             disabled={generating || basket.length === 0}
             onClick={afterSaving(() => props.onConfirmCard(basket))}
           >

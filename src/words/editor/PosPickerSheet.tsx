@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { PosBadge } from '../../ui/PosBadge'
 import type { PosChoice, PosSheetPayload } from './posChoices'

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { TextArea } from '../../ui/controls/TextArea'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { PosBadge } from '../../ui/PosBadge'
 import { scrollBehavior } from '../../utils/mediaPreferences'
 import type { BasketItem, SenseExamples } from './senseChoice'

@@ -1,5 +1,5 @@
 import type { CardLinkInfo } from '../../db/database'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { clampedText, highlightWordParts } from '../../utils/text/textMarks'
 import { linkColorStyle } from '../links/LinkList'
 import type { EditedWord } from './useSenseChoice'

@@ -7,7 +7,7 @@ import {
   type WordLinksByType,
 } from '../../db/database'
 import { Chip } from '../../ui/controls/Chip'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { useLinkTypes } from './useLinkTypes'
 import './linkList.css'
 

@@ -45,7 +45,7 @@ export function WordLinkPanel(props: WordLinkPanelProps) {
     <>
       <header className="link-panel-head">
         <h2 className="t-lead">关联</h2>
-        <Button small look="plain" aria-label="管理关联类型" onClick={() => setManaging(true)}>
+        <Button small variant="plain" aria-label="管理关联类型" onClick={() => setManaging(true)}>
           管理
         </Button>
         <Button

@@ -3,7 +3,7 @@ import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { SearchField } from '../../ui/controls/TextField'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { StagingFilterPanel } from './StagingFilterPanel'
 import {
   badgeCount,
@@ -110,7 +110,7 @@ export function StagingFilterBar({
             </Chip>
           ))}
           {stagingActiveFilterCount(filter) >= 2 && (
-            <Button small look="plain" aria-label="清除搜索与筛选" onClick={onClear}>
+            <Button small variant="plain" aria-label="清除搜索与筛选" onClick={onClear}>
               全部清除
             </Button>
           )}

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { StagedWordFilter } from '../../db/database'
 import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { dateKey } from '../../utils/time/days'
 import { StagingCalendar } from './StagingCalendar'

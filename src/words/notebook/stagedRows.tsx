@@ -5,7 +5,7 @@ import {
   parseStoredDefinitions,
   type StagedWord,
 } from '../../db/database'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { posText } from '../../utils/text/posText'
 import { clampedText, highlightAllHits, underlineWordInText } from '../../utils/text/textMarks'
 import { formatDateTimeMinutes } from '../../utils/time/dateText'

@@ -64,7 +64,7 @@ export function WordbookNameForm({
       {children}
       <footer>
         <Button onClick={onClose}>取消</Button>
-        <Button type="submit" look="primary" disabled={!canSave}>
+        <Button type="submit" variant="primary" disabled={!canSave}>
           {submitLabel}
         </Button>
       </footer>

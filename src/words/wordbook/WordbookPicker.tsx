@@ -1,6 +1,6 @@
 import { getWordbookDecks } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { Icon } from '../../ui/look/Icon'
+import { Icon } from '../../ui/icons/Icon'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { classNames } from '../../utils/classNames'
 import type { WordbookChoice } from './NewWordbookForm'

@@ -1,7 +1,7 @@
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import type { ArticleJudgment, DailyArticle, StoryQuizItem } from '../../../db/database'
 import { Button } from '../../../ui/controls/Button'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import { escapeRegExp } from '../../../utils/text/escapeRegExp'
 import { entryOfWord } from '../storyQuiz'
 import type { QuizAnswer } from './judgments'
@@ -76,7 +76,7 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
         ))}
       </div>
       {isOpen && (
-        <Button look="plain" small block onClick={() => setAssisted(!assisted)}>
+        <Button variant="plain" small block onClick={() => setAssisted(!assisted)}>
           {assisted ? '切回英文选项' : '看不懂英文？看中文释义'}
         </Button>
       )}

@@ -23,7 +23,11 @@ export function QuizResult({ article, judgments, onReread }: QuizResultProps) {
         </p>
         <p className="t-sub sec">{scheduleNote(judgments)}</p>
       </section>
-      <Button look="primary" block onClick={() => navigateTo(ROUTES.bookshelf, { replace: true })}>
+      <Button
+        variant="primary"
+        block
+        onClick={() => navigateTo(ROUTES.bookshelf, { replace: true })}
+      >
         返回书架
       </Button>
       <Button block onClick={onReread}>

@@ -58,12 +58,12 @@ export function DailyShortScreen() {
       <SubPageHeader title={text('pageTitle', '每日短文')} onBack={goBack} />
       <ScrollView wrapperTag="main" className="page-body" contentClassName="page-column">
         <StatusPanel {...daily} />
-        <Button look="primary" block disabled={!action} onClick={action && actions[action]}>
+        <Button variant="primary" block disabled={!action} onClick={action && actions[action]}>
           {buttonKey ? text(buttonKey, button) : button}
         </Button>
         <div className="daily-short-note t-sub muted">
           {status === 'disabled' ? (
-            <Button look="plain" small onClick={() => switchAuto(true)}>
+            <Button variant="plain" small onClick={() => switchAuto(true)}>
               只开启，明日起生成
             </Button>
           ) : (

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { DailyArticle } from '../../../db/schema'
 import { BusyBar } from '../../../ui/controls/Progress'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import { useTodayKey } from '../../../utils/time/useTodayKey'
 import type { DailyArticleStatus } from '../todaysArticle'
 import { shortCoverUrl, shortCoverUrlForDate, shortStatusLabel } from './shortLabels'

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { makeCard } from '../../../../tests/fixtures/card'
 import { buildSummaryHtml } from '../../../db/database'
-import '../../../ui/look/index.css'
+import '../../../ui/styles/index.css'
 import { StudyFace } from '../StudyFace'
 import '../../../study/page/studyPage.css'
 

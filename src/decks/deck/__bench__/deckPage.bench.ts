@@ -5,7 +5,7 @@ import type { Bench } from '../../../../scripts/bench/bench'
 import { longestTask } from '../../../../scripts/bench/gauges'
 import { fillHistory } from '../../__bench__/history'
 import { DeckPage } from '../DeckPage'
-import '../../../ui/look/index.css'
+import '../../../ui/styles/index.css'
 
 const BOOK = 101
 const FRAMES = 120

@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode } from 'react'
 import type { BookArchive } from '../../../db/database'
 import { Button } from '../../../ui/controls/Button'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import { formatCount } from '../figures'
 import { durationParts } from './archiveTexts'
 import { BOOK_ACTIVITY_LEGEND, hasActivity } from './bookActivity'
@@ -21,7 +21,7 @@ export function MyReadingCard({ archive, plan, onOpenArchive }: MyReadingCardPro
     <section className="card book-card my-reading">
       <div className="book-line">
         <h3>我的阅读</h3>
-        <Button small look="plain" className="my-reading-more" onClick={onOpenArchive}>
+        <Button small variant="plain" className="my-reading-more" onClick={onOpenArchive}>
           阅读档案 ›
         </Button>
       </div>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import {
   dayLabelOfDateKey,
   daysAgoOfDateKey,

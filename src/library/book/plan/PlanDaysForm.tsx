@@ -78,7 +78,7 @@ export function PlanDaysForm({ plan, status, onSave }: PlanDaysFormProps) {
         {plan && status === 'failed' && <p className="plan-failure">重新划分失败，请重试</p>}
       </div>
       {label && (
-        <Button block look="primary" type="submit" disabled={!canSave}>
+        <Button block variant="primary" type="submit" disabled={!canSave}>
           {label}
         </Button>
       )}

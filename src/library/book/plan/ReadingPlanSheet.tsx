@@ -1,7 +1,7 @@
 import type { BookReadingPlan } from '../../../db/database'
 import { averageWordsPerDay, deriveReadingPlanStats } from '../../../reader/readingPlanDays'
 import { ProgressBar, ProgressRing } from '../../../ui/controls/Progress'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import { Sheet } from '../../../ui/overlays/Sheet'
 import { formatCount, formatPercent1 } from '../figures'
 import { DailySegmentGrid } from './DailySegmentGrid'

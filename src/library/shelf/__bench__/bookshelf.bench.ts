@@ -27,7 +27,7 @@ function drawCover(seed: number): string {
 }
 
 async function setup(): Promise<void> {
-  await import('../../../ui/look/index.css')
+  await import('../../../ui/styles/index.css')
   document.body.append(host)
   await db.bookShelf.bulkPut(
     Array.from({ length: BOOKS }, (_, at) => ({

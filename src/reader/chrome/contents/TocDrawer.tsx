@@ -1,7 +1,7 @@
 import { type CSSProperties, Fragment, useRef } from 'react'
 import type { TocEntry } from '../../../../engine/src/protocol'
 import { SegmentedControl } from '../../../ui/controls/SegmentedControl'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import type { Bookmarks } from '../../marks/useBookmarks'
 import { BookmarkList } from './BookmarkList'
 import { useListScroll } from './useListScroll'

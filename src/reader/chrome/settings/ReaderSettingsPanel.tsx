@@ -1,7 +1,7 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { useCloseOnBack } from '../../../platform/navigation/overlayEvent'
 import { IconButton } from '../../../ui/controls/Button'
-import type { ReaderSettings } from '../../look/useReaderSettings'
+import type { ReaderSettings } from '../../appearance/useReaderSettings'
 import { LookupPanelContentRows } from '../../panel/config/LookupPanelContentRows'
 import { useHeightMotion } from '../boxMotion'
 import { sheetScrollerOf } from '../ReaderSheet'

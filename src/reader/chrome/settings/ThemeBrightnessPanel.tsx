@@ -1,5 +1,5 @@
-import { Icon } from '../../../ui/look/Icon'
-import type { ReaderSettings } from '../../look/useReaderSettings'
+import { Icon } from '../../../ui/icons/Icon'
+import type { ReaderSettings } from '../../appearance/useReaderSettings'
 import { ReaderSlider } from './ReaderSlider'
 import './themeBrightness.css'
 

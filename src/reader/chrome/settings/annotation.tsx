@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 import { TIER_DISPLAY_NAMES } from '../../../vocab/tiers/tierIndex'
-import { TIER_COLOR_BY_TIER, TIER_SIMPLE_COLOR } from '../../look/tierColors'
-import type { ReaderSettings } from '../../look/useReaderSettings'
-import { WORDWISE_DENSITY_LABELS, WORDWISE_TIERS } from '../../look/wordwiseTiers'
+import { TIER_COLOR_BY_TIER, TIER_SIMPLE_COLOR } from '../../appearance/tierColors'
+import type { ReaderSettings } from '../../appearance/useReaderSettings'
+import { WORDWISE_DENSITY_LABELS, WORDWISE_TIERS } from '../../appearance/wordwiseTiers'
 import { describeLookupPanelConfig } from '../../panel/config/lookupPanelConfig'
 import { NavigationRow, SegmentedRow, SwitchRow } from './rows'
 

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { SegmentedControl } from '../../../ui/controls/SegmentedControl'
 import { ToggleSwitch } from '../../../ui/controls/ToggleSwitch'
-import { Icon } from '../../../ui/look/Icon'
+import { Icon } from '../../../ui/icons/Icon'
 
 interface SwitchRowProps extends ComponentProps<typeof ToggleSwitch> {
   /** What the row shows, where that differs from the switch's `label`. */

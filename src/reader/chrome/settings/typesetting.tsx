@@ -1,7 +1,7 @@
 import { IconButton } from '../../../ui/controls/Button'
-import { Icon } from '../../../ui/look/Icon'
-import { READER_FONTS, readerFontByKey } from '../../look/readerFonts'
-import { type ReaderSettings, WORDWISE_MIN_SPACING } from '../../look/useReaderSettings'
+import { Icon } from '../../../ui/icons/Icon'
+import { READER_FONTS, readerFontByKey } from '../../appearance/readerFonts'
+import { type ReaderSettings, WORDWISE_MIN_SPACING } from '../../appearance/useReaderSettings'
 import { NavigationRow, SegmentedRow } from './rows'
 
 interface NumberChoice {

@@ -108,7 +108,7 @@ function BackupCard({ file, onRestore, onDelete }: BackupCardProps) {
         <Button small onClick={onRestore}>
           恢复
         </Button>
-        <Button small look="danger" onClick={onDelete}>
+        <Button small variant="danger" onClick={onDelete}>
           删除
         </Button>
       </div>

@@ -72,7 +72,7 @@ function answerButtons(
   return (
     <>
       <Button onClick={onCancel}>{cancelLabel}</Button>
-      <Button look="primary" onClick={onConfirm}>
+      <Button variant="primary" onClick={onConfirm}>
         {confirmLabel}
       </Button>
     </>
@@ -125,7 +125,7 @@ function RestoreProgressPanel({
   const share = total > 0 ? current / total : 0
   const failed = stage === 'error'
   const closeButton = (
-    <Button look={failed ? 'danger' : 'primary'} onClick={onClose}>
+    <Button variant={failed ? 'danger' : 'primary'} onClick={onClose}>
       {failed ? '关闭' : '完成'}
     </Button>
   )

@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import '../../look/index.css'
+import '../../styles/index.css'
 import { VirtualList } from '../VirtualList'
 
 test('draws what is visible and asks for more only on scrolling near the end', async () => {

@@ -29,7 +29,7 @@ const HARMLESS_SIDES = 3
 const marked = new WeakSet<Document>()
 
 /** Marks what the reading styles cannot tell from the markup alone. */
-export function markLooks(doc: Document): void {
+export function addStyleClasses(doc: Document): void {
   if (marked.has(doc)) return
   marked.add(doc)
   markPicturesInText(doc)

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { PageTurnStyle } from '../../../engine/src/protocol'
-import { type ReaderTheme, themeOfBackground } from '../look/pageThemes'
-import type { ReadingMode } from '../look/readerSettings'
-import { PAGE_TURN_STYLES } from '../look/readerStyle'
+import { type ReaderTheme, themeOfBackground } from '../appearance/pageThemes'
+import type { ReadingMode } from '../appearance/readerSettings'
+import { PAGE_TURN_STYLES } from '../appearance/readerStyle'
 
-interface Look {
+interface AppliedStyle {
   theme: ReaderTheme
   layout: ReadingMode
 }
@@ -13,8 +13,8 @@ interface Look {
 const APPLIED_LAYOUT_FALLBACK_MS = 600
 
 /** The theme and layout that the page really shows: what surrounds it must not change before it does. */
-export function useAppliedLook({ theme, layout }: Look) {
-  const [applied, setApplied] = useState<Look>({ theme, layout })
+export function useAppliedStyle({ theme, layout }: AppliedStyle) {
+  const [applied, setApplied] = useState<AppliedStyle>({ theme, layout })
   const isBehind = applied.theme !== theme || applied.layout !== layout
   useEffect(() => {
     if (!isBehind) return

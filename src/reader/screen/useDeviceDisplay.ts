@@ -2,10 +2,10 @@ import { useEffect } from 'react'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { setStatusBarStyle } from '../../platform/theme/systemTheme'
 import { getThemeState, resolveTheme } from '../../platform/theme/themeStore'
-import type { ReaderSettings } from '../look/useReaderSettings'
+import type { ReaderSettings } from '../appearance/useReaderSettings'
 
 /** Suits the phone's status bar and brightness to the book, and hands both back afterwards. */
-export function useDeviceLook({ theme, brightness, isLoading }: ReaderSettings): void {
+export function useDeviceDisplay({ theme, brightness, isLoading }: ReaderSettings): void {
   useEffect(() => setStatusBarStyle(theme === 'dark' ? 'dark' : 'light'), [theme])
   useEffect(() => () => setStatusBarStyle(resolveTheme(getThemeState())), [])
 

@@ -9,7 +9,7 @@ const QUOTE_FONT = {
   fontPathItalic: '/fonts/EBGaramond-Italic.woff2',
 }
 
-/** Marks on chapters that the style sheet answers; `chapterLooks.ts` and others set them. */
+/** Marks on chapters that the style sheet answers; `styleClasses.ts` and others set them. */
 export const COVER_ATTRIBUTE = 'data-nuvik-cover'
 export const CENTER_CLASS = 'orv-text-center'
 export const TEXT_PICTURE_CLASS = 'has-text-siblings'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { batchColor, formatBatchChange, vocabLogKind } from '../batchLook'
+import { batchColor, formatBatchChange, vocabLogKind } from '../batchDisplay'
 
 test.each([
   ['a new test may lower the estimate', 'mle_test', 'mle_test', -1, -50, '--primary', '-50'],

@@ -1,5 +1,5 @@
 import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '../../db/database'
-import type { IconName } from '../../ui/look/Icon'
+import type { IconName } from '../../ui/icons/Icon'
 
 /** The sources that the list can be narrowed to. */
 export const VOCAB_LOG_FILTERS: readonly { source: VocabChangeSource; label: string }[] = [

@@ -8,7 +8,7 @@ interface PageTheme {
 }
 
 /**
- * The colours of the book's page. The controls around it take theirs from `ui/look/readerPapers.css`.
+ * The colours of the book's page. The controls around it take theirs from `ui/styles/readerPapers.css`.
  * The backgrounds must differ: the page reports only its background when it has applied a theme.
  */
 export const READER_PAGE_THEMES: Record<ReaderTheme, PageTheme> = {
