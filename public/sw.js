@@ -3,7 +3,7 @@
 const CACHE_NAME = 'sorbalith-v1'
 const ASSETS = ['/']
 
-/** The development server changes its modules without changing their addresses. */
+/** The development server changes its modules without changing their URLs. */
 const DEVELOPMENT = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?\/(@|node_modules\/|src\/)/
 
 self.addEventListener('install', (event) => {

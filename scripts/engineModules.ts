@@ -21,18 +21,18 @@ export function engineModules(): Plugin {
     name: 'vantrel-engine-modules',
     configureServer(server) {
       server.middlewares.use((request, _response, next) => {
-        if (request.url?.startsWith(ENGINE_PATH)) request.url = sourceAddress(request.url)
+        if (request.url?.startsWith(ENGINE_PATH)) request.url = sourceUrl(request.url)
         next()
       })
     },
-    // Vite reads the scripts of a page ahead, by the addresses written in it.
+    // Vite reads the scripts of a page ahead, by the URLs written in it.
     resolveId(id) {
-      return id.startsWith(ENGINE_PATH) ? join(ENGINE_DIR, '..', sourceAddress(id)) : undefined
+      return id.startsWith(ENGINE_PATH) ? join(ENGINE_DIR, '..', sourceUrl(id)) : undefined
     },
   }
 }
 
-function sourceAddress(url: string): string {
+function sourceUrl(url: string): string {
   const [path = '', query] = url.slice(ENGINE_PATH.length).split('?')
   const source = path.replace(/\.js$/, '.ts')
   const file = [source, `public/${path}`].find((name) => existsSync(join(ENGINE_DIR, name))) ?? path

@@ -4,7 +4,7 @@ import type { Plugin } from 'vite'
 
 const { resolve } = createRequire(import.meta.url)
 
-/** The reader's typefaces by the name in their address, with the package that ships them. */
+/** The reader's typefaces by the name in their URL, with the package that ships them. */
 const FONTS: Record<string, { from: string; italic: boolean }> = {
   Inter: { from: 'inter', italic: true },
   Literata: { from: 'literata', italic: true },

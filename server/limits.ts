@@ -14,7 +14,7 @@ const limitPlainBody = bodyLimit({
   },
 })
 
-/** Refuses over-long addresses and bodies before anything reads them. */
+/** Refuses over-long URLs and bodies before anything reads them. */
 export const requestLimits = createMiddleware(async (c, next) => {
   if (c.req.url.length > LONGEST_URL) throw refuse(414, 'url_too_long', '请求地址过长')
   return UPLOAD_PATHS.includes(c.req.path) ? next() : limitPlainBody(c, next)

@@ -137,7 +137,7 @@ export interface ExtraEvents {
   onMetadata: Record<string, unknown> & { cover: string | null }
   renderAnnotations: undefined
   onPushState: { canGoBack: boolean; canGoForward: boolean }
-  /** The picture as a data address. */
+  /** The picture as a data URL. */
   onImageClick: string
   onExternalLink: string
   onFootnoteClose: undefined

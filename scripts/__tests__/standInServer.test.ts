@@ -14,17 +14,15 @@ test('the first requests, however many at once, reach one server', async () => {
   })
   const site = createServer(vite.middlewares).listen(0)
   try {
-    const address = `http://localhost:${(site.address() as AddressInfo).port}`
+    const url = `http://localhost:${(site.address() as AddressInfo).port}`
     const send = (email: string) =>
-      fetch(`${address}/api/v1/auth/email/code`, {
+      fetch(`${url}/api/v1/auth/email/code`, {
         method: 'POST',
         body: JSON.stringify({ email, purpose: 'register' }),
       })
     const readers = ['a@example.com', 'b@example.com', 'c@example.com']
     await Promise.all(readers.map(send))
-    const codes = readers.map(async (email) =>
-      (await fetch(`${address}/__test/codes/${email}`)).json(),
-    )
+    const codes = readers.map(async (email) => (await fetch(`${url}/__test/codes/${email}`)).json())
     expect(await Promise.all(codes)).toEqual(
       readers.map(() => ({ code: expect.stringMatching(/^\d{6}$/) })),
     )

@@ -49,7 +49,7 @@ export async function measureReading(
   try {
     for (const [name, measure] of wanted) {
       const page = await browser.newPage({
-        baseURL: site.address,
+        baseURL: site.url,
         viewport: { width: 390, height: 844 },
       })
       // The script runner wraps named functions, also those that are sent into the page.

@@ -17,7 +17,7 @@ export const ALL_CODE_LOADED_MS = 4000
 const FADE_MS = 400
 
 const NAMES = {
-  start: 'site: from the address to the first words of the home, all cached',
+  start: 'site: from the URL to the first words of the home, all cached',
   script: 'site: script that this takes',
   tabs: 'site: from a tap on a tab to the frame that shows its page, beside an empty frame',
 }
@@ -33,8 +33,8 @@ export async function measureSite(
   const bare = await serveSite(await buildBarePage())
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
   try {
-    const results = await measureStart(page, app.address, `${bare.address}/bare.html`)
-    await page.goto(app.address)
+    const results = await measureStart(page, app.url, `${bare.url}/bare.html`)
+    await page.goto(app.url)
     await page.waitForTimeout(ALL_CODE_LOADED_MS)
     results.push(await measureTabs(page))
     return results.filter(({ name }) => isWanted(name))
@@ -73,9 +73,9 @@ interface Start {
   scriptKb: number
 }
 
-async function start(page: Page, address: string): Promise<Start> {
+async function start(page: Page, url: string): Promise<Start> {
   await page.goto('about:blank')
-  await page.goto(address)
+  await page.goto(url)
   // Not `waitForFunction`: its helper script would run in the page before the slower side's paint.
   return page.evaluate(async () => {
     const paintedMs = await new Promise<number>((resolve) => {
@@ -130,10 +130,10 @@ async function buildBarePage(): Promise<string> {
   return outDir
 }
 
-export async function serveSite(folder: string): Promise<{ address: string; close: () => void }> {
+export async function serveSite(folder: string): Promise<{ url: string; close: () => void }> {
   const site = builtSite(folder).route('/', createServer({ forTests: true }))
   const server = serve({ fetch: site.fetch, port: 0, hostname: '127.0.0.1' })
   await new Promise((ready) => server.once('listening', ready))
   const { port } = server.address() as AddressInfo
-  return { address: `http://localhost:${port}`, close: () => void server.close() }
+  return { url: `http://localhost:${port}`, close: () => void server.close() }
 }

@@ -28,7 +28,7 @@ const auth = (path: string, body?: unknown, token?: string) =>
   call(`/api/v1/auth${path}`, body, token)
 const sentCode = async (recipient: string) => (await call(`/__test/codes/${recipient}`)).code
 
-test('over-long addresses and bodies are refused', async () => {
+test('over-long URLs and bodies are refused', async () => {
   const dots = await auth('/email/login', { email: `a@${'.'.repeat(60_000)}@` })
   expect(dots.error).toBe('invalid_email')
   expect((await auth('/email/login', { email: 'a'.repeat(300_000) })).status).toBe(413)

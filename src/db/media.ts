@@ -1,16 +1,16 @@
-import { createInertAddress } from '../utils/markup/inertAddress'
+import { createInertUrl } from '../utils/markup/inertUrl'
 import { createEmitter } from '../utils/store'
 import { db, type MediaRecord, type StoredBytes } from './schema'
 
 const TOUCH_INTERVAL_MS = 10 * 60_000
 
-/** One object address per file, owned by this map and valid until the file's name is forgotten. */
-const addresses = new Map<string, Promise<string>>()
+/** One object URL per file, owned by this map and valid until the file's name is forgotten. */
+const urls = new Map<string, Promise<string>>()
 
 const forgotten = createEmitter<[filename: string]>()
 
 /**
- * Tells when a file's bytes may have changed or gone. Whoever keeps an address of the file must
+ * Tells when a file's bytes may have changed or gone. Whoever keeps a URL of the file must
  * drop it then, since it is revoked.
  */
 export function onMediaForgotten(listener: (filename: string) => void): () => void {
@@ -37,7 +37,7 @@ export async function storeMedia(
     await db.media.update(stored, content)
     return stored
   })
-  // Whoever asked for the address during the write may have got the old bytes.
+  // Whoever asked for the URL during the write may have got the old bytes.
   invalidateMediaUrl(filename)
   return id
 }
@@ -70,21 +70,21 @@ export function getMediaRecord(filename: string): Promise<MediaRecord | undefine
   return db.media.where('filename').equals(filename).first()
 }
 
-/** An address that sound and image elements can load; null when no such file is stored. */
+/** A URL that sound and image elements can load; null when no such file is stored. */
 export async function getMediaUrl(filename: string): Promise<string | null> {
-  const known = addresses.get(filename)
+  const known = urls.get(filename)
   if (known) return known
   const record = await getMediaRecord(filename)
   if (!record) return null
-  // Another call may have made the address meanwhile.
-  const address = addresses.get(filename) ?? createInertAddress(record.data, record.mimeType)
-  addresses.set(filename, address)
-  return address
+  // Another call may have made the URL meanwhile.
+  const url = urls.get(filename) ?? createInertUrl(record.data, record.mimeType)
+  urls.set(filename, url)
+  return url
 }
 
 export function invalidateMediaUrl(filename: string): void {
-  addresses.get(filename)?.then(URL.revokeObjectURL, () => {})
-  addresses.delete(filename)
+  urls.get(filename)?.then(URL.revokeObjectURL, () => {})
+  urls.delete(filename)
   forgotten.emit(filename)
 }
 

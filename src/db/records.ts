@@ -152,7 +152,7 @@ export interface Book {
   id: number
   title: string
   author: string
-  /** Data address of the cover, "" when there is none. */
+  /** Data URL of the cover, "" when there is none. */
   coverUrl: string
   coverThumbnail?: string
   filename: string

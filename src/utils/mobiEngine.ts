@@ -9,7 +9,7 @@ type MobiEngine = Partial<typeof import('../../engine/src/mobi')>
 
 /** Loads script modules at run time. */
 export const moduleLoader = {
-  load: (address: string): Promise<MobiEngine> => import(/* @vite-ignore */ address),
+  load: (url: string): Promise<MobiEngine> => import(/* @vite-ignore */ url),
 }
 
 let shared: Promise<MobiEngine> | undefined
@@ -32,28 +32,28 @@ async function load(): Promise<MobiEngine> {
   }
 }
 
-/** For web views that fetch the file but do not accept it as a module from its own address. */
+/** For web views that fetch the file but do not accept it as a module from its own URL. */
 export async function importMobiEngineFromBlob(): Promise<MobiEngine> {
   const signal = AbortSignal.timeout(SHORT_ANSWER_MS)
   const response = await fetchWithTimeout(MOBI_ENGINE_PATH, { signal })
   if (!response.ok) throw new Error(`mobi engine fetch failed: ${response.status}`)
   const source = absolutizeModuleSpecifiers(await response.text())
-  const address = URL.createObjectURL(new Blob([source], { type: 'text/javascript' }))
+  const url = URL.createObjectURL(new Blob([source], { type: 'text/javascript' }))
   try {
-    return await importInTime(address)
+    return await importInTime(url)
   } finally {
-    URL.revokeObjectURL(address)
+    URL.revokeObjectURL(url)
   }
 }
 
 /** An import has no time limit of its own, and a silent server would hold it for minutes. */
-function importInTime(address: string): Promise<MobiEngine> {
-  return withTimeout(moduleLoader.load(address), SHORT_ANSWER_MS, () => {
+function importInTime(url: string): Promise<MobiEngine> {
+  return withTimeout(moduleLoader.load(url), SHORT_ANSWER_MS, () => {
     throw new Error('mobi engine import timed out')
   })
 }
 
-/** Relative references lead nowhere from an object address, so they are written out in full. */
+/** Relative references lead nowhere from an object URL, so they are written out in full. */
 export function absolutizeModuleSpecifiers(source: string): string {
   const base = new URL(MOBI_ENGINE_PATH, location.origin)
   return source.replace(

@@ -60,7 +60,7 @@ test('words are found, heard and remembered', async ({ page }) => {
   await expect(page).toHaveURL(/#\/$/)
 })
 
-test('the dictionary answers in a second tab, and in both without its address', async ({
+test('the dictionary answers in a second tab, and in both without its URL', async ({
   page,
   context,
 }) => {

@@ -32,14 +32,14 @@ test.beforeAll(({ request }) => waitForCatalog(request))
 
 test('the list of visits has every route of the app', () => {
   const routes = Object.values<{ path: string }>(SCREEN_ROUTES)
-  const visited = ROUTE_VISITS.map(({ address }) => matchRoutes(routes, address)?.[0]?.route.path)
+  const visited = ROUTE_VISITS.map(({ path }) => matchRoutes(routes, path)?.[0]?.route.path)
   expect(new Set(visited)).toEqual(new Set(routes.map(({ path }) => path)))
 })
 
 test('in a new profile every route is sound, and unknown ids say so', async ({ page }) => {
   await startWithSystemTheme(page)
-  await forEachVisit(async ({ address, empty }) => {
-    await moveTo(page, address)
+  await forEachVisit(async ({ path, empty }) => {
+    await moveTo(page, path)
     if (empty === null) await expect(screen(page).locator('[data-page-skeleton]')).toBeVisible()
     else await expectText(page, empty)
     await audit(page)
@@ -49,12 +49,12 @@ test('in a new profile every route is sound, and unknown ids say so', async ({ p
 test('in a filled profile every route is reached by its link and is sound', async ({ page }) => {
   await startFilled(page)
   await forEachVisit(async (visit) => {
-    const [from, ...taps] = visit.link ?? [visit.address]
+    const [from, ...taps] = visit.link ?? [visit.path]
     await moveTo(page, from)
     for (const name of taps) {
       await button(page, name).or(page.getByRole('menuitem', { name })).first().click()
     }
-    await expect.poll(() => pathOf(page.url())).toBe(pathOf(visit.address))
+    await expect.poll(() => pathOf(page.url())).toBe(pathOf(visit.path))
     await expectFilled(page, visit)
     await audit(page)
     for (const name of visit.opens ?? []) {
@@ -68,7 +68,7 @@ test('in a filled profile every route is reached by its link and is sound', asyn
   })
 })
 
-test('without the server every route opens by its address and has a way back', async ({ page }) => {
+test('without the server every route opens by its URL and has a way back', async ({ page }) => {
   await page.route(
     ({ pathname }) => SERVER_PATHS.test(pathname) && !pathname.endsWith('/email/login'),
     (route) => route.abort('connectionrefused'),
@@ -76,7 +76,7 @@ test('without the server every route opens by its address and has a way back', a
   await startFilled(page)
   await forEachVisit(async (visit) => {
     await page.goto('about:blank')
-    await page.goto(`/#${visit.address}`)
+    await page.goto(`/#${visit.path}`)
     await (visit.offline ? expectText(page, visit.offline) : expectFilled(page, visit))
     if (!visit.back) return
     if (isBook(visit)) await showControls(page)
@@ -99,23 +99,23 @@ test('a book says so when the reader page cannot be fetched', async ({ page }) =
 })
 
 const screen = (page: Page) => page.locator('.routed-screen, [data-tab-page][aria-hidden=false]')
-const pathOf = (address: string) => address.replace(/^.*#|\?.*$/g, '')
-const isBook = ({ address }: RouteVisit) => address.startsWith('/epub/')
+const pathOf = (path: string) => path.replace(/^.*#|\?.*$/g, '')
+const isBook = ({ path }: RouteVisit) => path.startsWith('/epub/')
 
 /** Goes on after a failure, so that one run names every broken route. */
 async function forEachVisit(check: (visit: RouteVisit) => Promise<void>): Promise<void> {
   for (const visit of ROUTE_VISITS) {
     await test
-      .step(visit.address, () => check(visit))
-      .catch((error) => expect.soft(error.message, visit.address).toBeUndefined())
+      .step(visit.path, () => check(visit))
+      .catch((error) => expect.soft(error.message, visit.path).toBeUndefined())
   }
 }
 
 /** Goes by way of a path without a screen, so that no text of the former one can be mistaken. */
-async function moveTo(page: Page, address: string): Promise<void> {
+async function moveTo(page: Page, path: string): Promise<void> {
   await page.goto('/#/nowhere')
   await expect(screen(page)).toHaveCount(0)
-  await page.goto(`/#${address}`)
+  await page.goto(`/#${path}`)
 }
 
 async function expectText(page: Page, text: string): Promise<void> {

@@ -41,7 +41,7 @@ const vocabularyRow = (page: Page) => button(page, '查看词汇量档案')
 
 test.beforeAll(({ request }) => Promise.all([waitForCatalog(request), loadNodeSqlite()]))
 
-// Nothing is seeded and no address is typed: every step is one that the screen offers.
+// Nothing is seeded and no URL is typed: every step is one that the screen offers.
 test('a learner gets through the first week and takes it all to another browser', async ({
   page,
   browser,

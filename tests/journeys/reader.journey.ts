@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import type { View } from '../../engine/src/view'
 import { buildEpub } from '../fixtures/epub'
-import { READER_STYLE, readerAddress } from '../fixtures/readerStyle'
+import { READER_STYLE, readerUrl } from '../fixtures/readerStyle'
 
 type ReaderWindow = Window & { reader: { view: View }; hacked?: string[] }
 
@@ -11,7 +11,7 @@ async function openBook(page: Page, bookUrl: string): Promise<string[]> {
   page.on('console', (message) => {
     if (/Content Security Policy/.test(message.text())) refusals.push(message.text())
   })
-  await page.goto(readerAddress({ bookUrl, style: READER_STYLE }))
+  await page.goto(readerUrl({ bookUrl, style: READER_STYLE }))
   await page.waitForFunction(() => (window as unknown as ReaderWindow).reader?.view?.lastLocation)
   return refusals
 }
@@ -32,7 +32,7 @@ test('the app hears of a page whose scripts do not come', async ({ page }) => {
     window.addEventListener('message', ({ data }) => document.documentElement.append(data.type))
   })
   await page.route('**/chunks/reader-*.js', (route) => route.abort())
-  await page.goto(readerAddress({ bookUrl: '/books/the-last-ferry.epub', style: READER_STYLE }))
+  await page.goto(readerUrl({ bookUrl: '/books/the-last-ferry.epub', style: READER_STYLE }))
   await expect(page.locator('html')).toContainText('onError')
 })
 

@@ -9,15 +9,15 @@ export async function showChapter(
 ): Promise<Document> {
   const markup = `<?xml version="1.0"?><html xmlns="http://www.w3.org/1999/xhtml" lang="en">
 <head><title>Chapter</title><style>${css}</style></head><body>${body}</body></html>`
-  const address = URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
+  const url = URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
   const frame = document.createElement('iframe')
   Object.assign(frame.style, { border: 'none', width: `${width}px`, height: `${height}px` })
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
-  frame.src = address
+  frame.src = url
   document.body.append(frame)
   onTestFinished(() => {
     frame.remove()
-    URL.revokeObjectURL(address)
+    URL.revokeObjectURL(url)
   })
   await loaded
   const doc = frame.contentDocument!

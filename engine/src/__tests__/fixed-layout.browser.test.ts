@@ -16,20 +16,20 @@ interface Page extends Partial<EngineSection> {
   broken?: boolean
 }
 
-/** A book of pages of 200 × 400 px that keeps count of the addresses it has given out. */
+/** A book of pages of 200 × 400 px that keeps count of the URLs it has given out. */
 function openBook([width, height]: readonly [number, number], pages: Page[], book = {}) {
   const held = new Map<number, number>()
   const count = (index: number, by: number) => held.set(index, (held.get(index) ?? 0) + by)
   const sections = pages.map(({ head, body = '', broken, ...page }, index): EngineSection => {
     const size = head ?? '<meta name="viewport" content="width=200, height=400"/>'
     const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head>${size}</head><body>${index}${body}</body></html>`
-    const address = URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
+    const url = URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
     return {
       ...page,
       load: async () => {
         if (broken) throw new Error('damaged')
         count(index, 1)
-        return address
+        return url
       },
       unload: () => count(index, -1),
     }

@@ -55,13 +55,13 @@ test('a plain text book', async () => {
   expect(await book.resolveHref('txt-2#x')).toBeNull()
 })
 
-test('an address serves a chapter until it is unloaded', async () => {
+test('a URL serves a chapter until it is unloaded', async () => {
   const book = await open({ chapters: [{ paragraphs: ['one'] }, { paragraphs: ['two'] }] })
   const [one, two] = book.sections as [EngineBook['sections'][0], EngineBook['sections'][0]]
-  const address = await one.load!()
-  expect(await one.load!()).toBe(address)
+  const url = await one.load!()
+  expect(await one.load!()).toBe(url)
   one.unload!()
-  await expect(fetch(address)).rejects.toThrow()
+  await expect(fetch(url)).rejects.toThrow()
   const kept = [await one.load!(), await two.load!()]
   book.destroy!()
   for (const each of kept) await expect(fetch(each)).rejects.toThrow()

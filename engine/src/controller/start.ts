@@ -7,19 +7,19 @@ import { installPageFunctions } from './pageFunctions'
 import { loadFontInDoc } from './styles/fonts'
 import { setReadingRules } from './styles/readingFeatures'
 
-/** Gives the page its functions and opens the book that its address names. */
+/** Gives the page its functions and opens the book that its URL names. */
 export function startController(): void {
   installPageFunctions()
   // Nearly every book needs it, and it can come while the book is on its way.
   void import('../paginator')
   wireFootnoteDialog()
-  openFromAddress().catch((error) => {
+  openFromUrl().catch((error) => {
     console.error('Failed to open book:', error)
     sendToHost('onError', { message: error?.message || 'Failed to open EPUB file' })
   })
 }
 
-async function openFromAddress(): Promise<void> {
+async function openFromUrl(): Promise<void> {
   const query = readQuery()
   page.style = query.style ?? {}
   // The first chapter then finds the font cached. A preload link would count as unused by this page.
@@ -41,8 +41,8 @@ function readQuery(): Partial<ReaderQuery> & { url?: string } {
 }
 
 /** Only books of the app's own: a link to this page must not open a stranger's book in its place. */
-async function fetchBook(address: string | undefined): Promise<File> {
-  const url = new URL(address ?? '', location.href)
+async function fetchBook(bookUrl: string | undefined): Promise<File> {
+  const url = new URL(bookUrl ?? '', location.href)
   if (url.origin !== location.origin) throw new Error('The book does not come from this site')
   const response = await fetch(url, { mode: 'same-origin' })
   const blob = await response.blob()

@@ -105,11 +105,11 @@ function onLink(event: CustomEvent<ViewEvents['link']>): void {
   }
 }
 
-/** Pictures of a book are object or data addresses; others would tell a stranger of the reader. */
-async function sendImage(address: string): Promise<void> {
-  if (!/^(blob|data):/i.test(address)) return
+/** Pictures of a book have object or data URLs; fetching any other would tell a stranger of the user. */
+async function sendImage(url: string): Promise<void> {
+  if (!/^(blob|data):/i.test(url)) return
   try {
-    const response = await fetch(address)
+    const response = await fetch(url)
     sendToHost('onImageClick', await toDataUrl(await response.blob()))
   } catch (error) {
     console.warn(error)

@@ -1,7 +1,7 @@
-/** Gives the address to write in place of a reference. */
+/** Returns the URL to write in place of a reference. */
 export type LoadReference = (reference: string) => Promise<string>
 
-// Addresses in url(...), and those of imports written as plain strings.
+// URLs in url(...), and those of imports written as plain strings.
 const REFERENCES =
   /url\((?:\s*"([^"\n]*)"\s*|\s*'([^'\n]*)'\s*|([^()]*))\)|(@import)\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
 
@@ -23,9 +23,9 @@ export async function replaceCSS(
   for (const match of css.matchAll(REFERENCES)) {
     const [whole, double, single, bare, atImport, importDouble, importSingle] = match
     const reference = double ?? single ?? bare?.trim() ?? importDouble ?? importSingle ?? ''
-    const address = `"${(await load(reference)).replaceAll('"', '%22')}"`
+    const url = `"${(await load(reference)).replaceAll('"', '%22')}"`
     result += adapt(css.slice(end, match.index))
-    result += atImport ? `${atImport} ${address}` : `url(${address})`
+    result += atImport ? `${atImport} ${url}` : `url(${url})`
     end = match.index + whole.length
   }
   return result + adapt(css.slice(end))

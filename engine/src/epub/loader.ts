@@ -1,5 +1,5 @@
 import { inertType } from '../shared/files/inertType'
-import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
+import { ObjectUrls, type ServedResource } from '../shared/files/objectUrls'
 import type { BookFiles } from '../shared/files/zipLoader'
 import { isExternalLink } from '../shared/markup/externalLink'
 import { harmlessMarkup, textBlob } from '../shared/markup/harmlessDocument'
@@ -35,7 +35,7 @@ export interface LoadDetail {
   data?: Content | Promise<Content>
 }
 
-/** Sent as "data" before content gets its address; a listener may replace both. */
+/** Sent as "data" before content gets its URL; a listener may replace both. */
 export interface DataDetail {
   readonly name: string
   data: Content | Promise<Content>
@@ -46,7 +46,7 @@ type Content = Blob | string | null | undefined
 type FileAccess = Pick<BookFiles, 'loadText' | 'loadBlob'>
 
 /**
- * Serves every file of the book at an object address of its own and rewrites the references between
+ * Serves every file of the book at an object URL of its own and rewrites the references between
  * them. Scripts are never served.
  */
 export class Loader {
@@ -55,35 +55,35 @@ export class Loader {
   isFixedLayout = false
   readonly #files: FileAccess
   readonly #resources: Pick<Resources, 'getItemByHref'>
-  readonly #addresses = new ObjectAddresses()
+  readonly #urls = new ObjectUrls()
 
   constructor(files: FileAccess, resources: Pick<Resources, 'getItemByHref'>) {
     this.#files = files
     this.#resources = resources
   }
 
-  /** The address of a chapter for a frame, to be let go by `unloadItem`. */
+  /** The URL of a chapter for a frame, to be let go by `unloadItem`. */
   async loadSection(item: ManifestItem): Promise<string> {
-    const address = await this.#loadItem(item)
-    if (address === undefined) throw new Error(`${item.href} cannot be shown`)
-    return address
+    const url = await this.#loadItem(item)
+    if (url === undefined) throw new Error(`${item.href} cannot be shown`)
+    return url
   }
 
   unloadItem(item: ManifestItem): void {
-    this.#addresses.release(item.href)
+    this.#urls.release(item.href)
   }
 
   destroy(): void {
-    this.#addresses.destroy()
+    this.#urls.destroy()
   }
 
-  async #loadItem(item: ManifestItem, holder?: AddressedResource): Promise<string | undefined> {
+  async #loadItem(item: ManifestItem, holder?: ServedResource): Promise<string | undefined> {
     const { href, mediaType } = item
     const detail: LoadDetail = { name: href, type: mediaType, allow: !SCRIPT.test(mediaType) }
     this.eventTarget.dispatchEvent(new CustomEvent('load', { detail }))
     const { type, allow, data } = detail
     if (!allow || SCRIPT.test(type)) return undefined
-    if (this.#addresses.isCircular(href, holder)) {
+    if (this.#urls.isCircular(href, holder)) {
       // A document that shows itself, by whatever detour, gets its file with the references as written.
       const own = { href, mediaType: type }
       const load = async () => {
@@ -91,18 +91,18 @@ export class Loader {
         const content = data ?? (await this.#loadHarmless(own))
         return this.#blob(href, content, own.mediaType)
       }
-      return this.#addresses.hold(`unchanged:${href}`, load, holder)
+      return this.#urls.hold(`unchanged:${href}`, load, holder)
     }
-    const load = async (resource: AddressedResource) => {
+    const load = async (resource: ServedResource) => {
       const served = type === mediaType ? item : { ...item, mediaType: type }
       const content = data ?? (await this.#loadReplaced(served, resource))
       return this.#blob(href, content, served.mediaType)
     }
-    return this.#addresses.hold(href, holder ? load : (self) => orBlankPage(load(self)), holder)
+    return this.#urls.hold(href, holder ? load : (self) => orBlankPage(load(self)), holder)
   }
 
   /** What to write in place of a reference; one that leads to nothing readable stays as it is. */
-  async #loadHref(reference: string, holder: AddressedResource): Promise<string> {
+  async #loadHref(reference: string, holder: ServedResource): Promise<string> {
     if (!reference || isExternalLink(reference)) return reference
     const path = resolveURL(reference, holder.key)
     const item = this.#resources.getItemByHref(path)
@@ -111,14 +111,14 @@ export class Loader {
       const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
       const mediaType = TYPES_BY_EXTENSION.get(extension) ?? UNKNOWN
       const load = () => this.#blob(path, this.#loadHarmless({ href: path, mediaType }), mediaType)
-      return (await this.#addresses.hold(path, load, holder)) ?? reference
+      return (await this.#urls.hold(path, load, holder)) ?? reference
     } catch (error) {
       console.warn(`Failed to load resource${item ? '' : ' not in manifest'}: ${path}`, error)
       return reference
     }
   }
 
-  async #loadReplaced(item: ManifestItem, resource: AddressedResource): Promise<Content> {
+  async #loadReplaced(item: ManifestItem, resource: ServedResource): Promise<Content> {
     const load = (reference: string) => this.#loadHref(reference, resource)
     const { isFixedLayout } = this
     if (item.mediaType === CSS) {

@@ -21,7 +21,7 @@ interface Group {
 
 interface Clip {
   audio: HTMLAudioElement
-  address: string
+  url: string
   /** Silences the clip's events for good. */
   detached: AbortController
 }
@@ -140,8 +140,8 @@ export class MediaOverlay extends EventTarget implements MediaOverlayPlayer {
     const sound = await this.#files.loadBlob(group.src)
     if (!isCurrent()) return
     if (!sound) throw new Error(`Failed to load ${group.src}`)
-    const address = URL.createObjectURL(new Blob([sound], { type: inertType(sound.type) }))
-    const clip = { audio: new Audio(address), address, detached: new AbortController() }
+    const url = URL.createObjectURL(new Blob([sound], { type: inertType(sound.type) }))
+    const clip = { audio: new Audio(url), url, detached: new AbortController() }
     this.#clip = clip
     this.#follow(clip, group)
   }
@@ -153,7 +153,7 @@ export class MediaOverlay extends EventTarget implements MediaOverlayPlayer {
     clip.detached.abort()
     if (!clip.audio.paused) this.#send('unhighlight')
     clip.audio.pause()
-    URL.revokeObjectURL(clip.address)
+    URL.revokeObjectURL(clip.url)
   }
 
   #follow({ audio, detached }: Clip, group: Group): void {

@@ -43,8 +43,8 @@ async function replaceInstructions(doc: Document, load: LoadReference): Promise<
     const { data, target } = instruction
     const match = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)')/i.exec(data)
     if (!match) continue
-    const address = `href="${await load(match[1] ?? match[2] ?? '')}"`
-    const changed = data.replace(match[0], () => ` ${address}`).trim()
+    const attribute = `href="${await load(match[1] ?? match[2] ?? '')}"`
+    const changed = data.replace(match[0], () => ` ${attribute}`).trim()
     instruction.replaceWith(doc.createProcessingInstruction(target, changed))
   }
 }

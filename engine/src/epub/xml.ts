@@ -32,7 +32,7 @@ const STRAY_AMPERSANDS =
   /<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|&(?!(?:amp|lt|gt|quot|apos|#\d+|#x[\da-fA-F]+);)([a-zA-Z][a-zA-Z\d]*;)?/g
 
 /**
- * Careless tools write titles and addresses with a bare "&" or with the character names of HTML, or
+ * Careless tools write titles and URLs with a bare "&" or with the character names of HTML, or
  * leave a blank line at the top. None of it changes the elements, which stored positions count.
  */
 function mendText(text: string): string {

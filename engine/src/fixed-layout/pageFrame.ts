@@ -43,8 +43,8 @@ export async function loadPage(
   parent.appendChild(box)
   if (!hold) return frame
   try {
-    const address = await hold.address
-    if (!signal.aborted) await load(iframe, address, signal)
+    const url = await hold.url
+    if (!signal.aborted) await load(iframe, url, signal)
     frame.doc = iframe.contentDocument ?? undefined
     if (frame.doc) frame.doc.position = side
   } catch (error) {
@@ -54,10 +54,10 @@ export async function loadPage(
 }
 
 /** A frame that is removed while it loads never says so, hence the signal. */
-function load(iframe: HTMLIFrameElement, address: string, signal: AbortSignal): Promise<void> {
+function load(iframe: HTMLIFrameElement, url: string, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-    iframe.src = address
+    iframe.src = url
     frameLoaded(iframe).then(resolve, reject)
   })
 }

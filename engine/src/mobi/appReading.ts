@@ -11,7 +11,7 @@ export interface MobiHead {
   title: string
   /** Empty when the book names none. */
   author: string
-  /** The cover as a data address, or empty. */
+  /** The cover as a data URL, or empty. */
   coverUrl: string
   encrypted: boolean
 }

@@ -1,4 +1,4 @@
-import type { FragmentPosition } from './kindleAddresses'
+import type { FragmentPosition } from './kindleReferences'
 
 /**
  * Links name bytes of the stored text, which a document does not have. So the first element behind the

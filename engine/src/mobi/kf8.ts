@@ -19,7 +19,7 @@ import {
   makePosURI,
   parsePosURI,
   type ResourceReference,
-} from './kindleAddresses'
+} from './kindleReferences'
 import { KindleResources } from './kindleResources'
 import type { NcxItem } from './ncx'
 import type { MOBI, MobiMetadata } from './opener'

@@ -1,5 +1,5 @@
 import { inertType } from '../shared/files/inertType'
-import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
+import { ObjectUrls, type ServedResource } from '../shared/files/objectUrls'
 import { harmlessMarkup, textBlob } from '../shared/markup/harmlessDocument'
 import { markupType, parseMarkup, SVG } from '../shared/markup/parseMarkup'
 import { dropDeadCandidates } from '../shared/markup/srcset'
@@ -8,7 +8,7 @@ import {
   parseResource,
   type ResourceReference,
   replaceResources,
-} from './kindleAddresses'
+} from './kindleReferences'
 
 const CSS = 'text/css'
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
@@ -18,10 +18,10 @@ interface Source {
   decode: (bytes: Uint8Array) => string
 }
 
-/** Serves what the files of a KF8 book show, each thing at an address of its own. */
+/** Serves what the files of a KF8 book show, each thing at a URL of its own. */
 export class KindleResources {
   readonly #source: Source
-  readonly #addresses = new ObjectAddresses()
+  readonly #urls = new ObjectUrls()
   /** Drawings with pictures in them, which stay empty in an image element, by their reference. */
   readonly #drawings = new Map<string, Element>()
 
@@ -29,48 +29,48 @@ export class KindleResources {
     this.#source = source
   }
 
-  /** The lasting address of a document that is made from a text of the book. */
+  /** The lasting URL of a document that is made from a text of the book. */
   async serve(
     key: string,
     loadText: () => Promise<string>,
     parse: (text: string) => Document,
   ): Promise<string> {
-    const address = await this.#addresses.hold(key, async (holder) => {
+    const url = await this.#urls.hold(key, async (holder) => {
       const doc = parse(await this.#replaceAll(await loadText(), holder))
       this.#insertDrawings(doc)
       dropDeadCandidates(doc)
       return textBlob(harmlessMarkup(doc), doc.contentType)
     })
-    return address!
+    return url!
   }
 
   destroy(): void {
-    this.#addresses.destroy()
+    this.#urls.destroy()
   }
 
-  async #replaceAll(text: string, holder: AddressedResource): Promise<string> {
-    const addresses = new Map<string, string>()
+  async #replaceAll(text: string, holder: ServedResource): Promise<string> {
+    const urls = new Map<string, string>()
     for (const reference of findResources(text)) {
-      const address = await this.#load(reference, holder)
-      if (address) addresses.set(reference, address)
+      const url = await this.#load(reference, holder)
+      if (url) urls.set(reference, url)
     }
-    return replaceResources(text, addresses)
+    return replaceResources(text, urls)
   }
 
   /** Nothing for what cannot be read, for what contains itself and for drawings to be inserted. */
-  async #load(reference: string, holder: AddressedResource): Promise<string | undefined> {
-    if (this.#addresses.isCircular(reference, holder)) return undefined
+  async #load(reference: string, holder: ServedResource): Promise<string | undefined> {
+    if (this.#urls.isCircular(reference, holder)) return undefined
     try {
-      const load = (self: AddressedResource) => this.#loadBlob(reference, self)
-      const address = await this.#addresses.hold(reference, load, holder)
-      return this.#drawings.has(reference) ? undefined : address
+      const load = (self: ServedResource) => this.#loadBlob(reference, self)
+      const url = await this.#urls.hold(reference, load, holder)
+      return this.#drawings.has(reference) ? undefined : url
     } catch (error) {
       console.warn(`Failed to load resource ${reference}`, error)
       return undefined
     }
   }
 
-  async #loadBlob(reference: string, self: AddressedResource): Promise<Blob> {
+  async #loadBlob(reference: string, self: ServedResource): Promise<Blob> {
     const resource = parseResource(reference)
     const type = resource.type?.toLowerCase() ?? ''
     const parserType = markupType(type)

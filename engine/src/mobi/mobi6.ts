@@ -2,7 +2,7 @@ import { fake } from '../epubcfi'
 import type { EngineBook, EngineSection, LandmarkItem, TocItem } from '../shared/book'
 import { resolveFakeSpineCFI } from '../shared/fakeSpineCfi'
 import { inertType } from '../shared/files/inertType'
-import { type AddressedResource, ObjectAddresses } from '../shared/files/objectAddresses'
+import { ObjectUrls, type ServedResource } from '../shared/files/objectUrls'
 import { decodeCharacterReferences } from '../shared/markup/characterReferences'
 import { isExternalLink } from '../shared/markup/externalLink'
 import { harmlessMarkup, textBlob } from '../shared/markup/harmlessDocument'
@@ -37,7 +37,7 @@ export class MOBI6 implements EngineBook {
   /** What the book's index names. For the same reason no section has anchors for these. */
   readonly #indexTargets: LinkTarget[] = []
   readonly #places = new Map<number, LinkPlaces>()
-  readonly #addresses = new ObjectAddresses()
+  readonly #urls = new ObjectUrls()
 
   constructor(mobi: MOBI) {
     this.mobi = mobi
@@ -108,7 +108,7 @@ export class MOBI6 implements EngineBook {
   }
 
   async loadSection(index: number): Promise<string> {
-    const address = await this.#addresses.hold(`section ${index}`, async (section) => {
+    const url = await this.#urls.hold(`section ${index}`, async (section) => {
       const doc = this.createDocument(index)
       const style = doc.createElement('style')
       style.textContent = STYLE
@@ -116,11 +116,11 @@ export class MOBI6 implements EngineBook {
       await this.#replaceResources(doc, section)
       return textBlob(harmlessMarkup(doc), HTML)
     })
-    return address!
+    return url!
   }
 
   destroy(): void {
-    this.#addresses.destroy()
+    this.#urls.destroy()
   }
 
   /** The section that holds an offset of the text, -1 behind its end. */
@@ -165,7 +165,7 @@ export class MOBI6 implements EngineBook {
     return places
   }
 
-  async #replaceResources(doc: Document, section: AddressedResource): Promise<void> {
+  async #replaceResources(doc: Document, section: ServedResource): Promise<void> {
     for (const image of doc.querySelectorAll('img[recindex]')) {
       await this.#showResource(image, 'recindex', 'src', section)
     }
@@ -180,12 +180,12 @@ export class MOBI6 implements EngineBook {
     }
   }
 
-  /** Puts the address of the record that one attribute names into another attribute. */
+  /** Puts the URL of the record that one attribute names into another attribute. */
   async #showResource(
     element: Element,
     from: 'recindex' | 'mediarecindex',
     to: 'src' | 'poster',
-    section: AddressedResource,
+    section: ServedResource,
   ): Promise<void> {
     const number = element.getAttribute(from)
     const index = Number(number) - 1
@@ -195,8 +195,8 @@ export class MOBI6 implements EngineBook {
           type: inertType(),
         })
       }
-      const address = await this.#addresses.hold(`resource ${index}`, load, section)
-      element.setAttribute(to, address!)
+      const url = await this.#urls.hold(`resource ${index}`, load, section)
+      element.setAttribute(to, url!)
     } catch (error) {
       const kind = from === 'recindex' ? 'image' : 'media'
       console.warn(`Failed to load ${kind} ${number}`, error)

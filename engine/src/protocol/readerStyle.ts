@@ -4,7 +4,7 @@ export interface ReaderStyle {
   fontSize: number
   /** A family, "system", or "book" for the book's own fonts. */
   fontName: string
-  /** Addresses of the font's files; a font without them must be installed. */
+  /** URLs of the font's files; a font without them must be installed. */
   fontPath: string | null
   fontPathItalic: string | null
   fontWeight: number
@@ -56,7 +56,7 @@ export interface ReadingRules {
 }
 
 /**
- * The query of the reader page, each value as JSON text. The book is an object address of the app or
+ * The query of the reader page, each value as JSON text. The book is an object URL of the app or
  * a path of its site; the two scroll positions count only in scrolled flow, the pixels before the
  * fraction of the chapter.
  */

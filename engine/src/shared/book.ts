@@ -24,7 +24,7 @@ export interface EngineBook {
   resolveCFI?(cfi: string): NavigationTarget | null | undefined
   getCover?(): Promise<Blob | null | undefined>
   getMediaOverlay?(): MediaOverlayPlayer
-  /** Revokes the object addresses the book created. */
+  /** Revokes the object URLs the book created. */
   destroy?(): void
 }
 
@@ -56,7 +56,7 @@ export interface EngineSection {
   linear?: string | null
   /** CFI of the section itself (the part before "!"); absent means the one made from its index. */
   cfi?: string
-  /** The address of the section's document, for a frame; each call is paired with one `unload`. */
+  /** The URL of the section's document, for a frame; each call is paired with one `unload`. */
   load?(): MaybePromise<string>
   unload?(): void
   /** A freshly parsed copy, never the displayed document. */

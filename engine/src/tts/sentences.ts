@@ -100,7 +100,7 @@ function* cutsIn(texts: SpokenText[], index: number, textBefore: string): Genera
   }
 }
 
-/** Full stops inside numbers, addresses and abbreviations have neither space nor quote behind them. */
+/** Full stops inside numbers, URLs and abbreviations have neither space nor quote behind them. */
 function endsSentence(before: string, after: string): boolean {
   if (after && !/^["'“”‘’\s]/.test(after)) return false
   return shouldBreakAfterPeriod(before.slice(-CONTEXT_LENGTH), after)

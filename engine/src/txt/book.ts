@@ -16,7 +16,7 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
   const isArticle = payload.layout === 'article'
   const markForms = markFormsOf(payload.articleEnd)
   const markup = new Map<number, string>()
-  const addresses = new Map<number, string>()
+  const urls = new Map<number, string>()
 
   const htmlOf = (index: number): string => {
     const end = index === chapters.length - 1 ? payload.articleEnd : undefined
@@ -25,9 +25,9 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
     return html
   }
   const release = (index: number) => {
-    const address = addresses.get(index)
-    if (address) URL.revokeObjectURL(address)
-    addresses.delete(index)
+    const url = urls.get(index)
+    if (url) URL.revokeObjectURL(url)
+    urls.delete(index)
   }
 
   const sections = chapters.map(
@@ -35,11 +35,10 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
       id: idOf(index),
       size: sizeOf(chapter),
       load() {
-        const address =
-          addresses.get(index) ??
-          URL.createObjectURL(new Blob([htmlOf(index)], { type: 'text/html' }))
-        addresses.set(index, address)
-        return address
+        const url =
+          urls.get(index) ?? URL.createObjectURL(new Blob([htmlOf(index)], { type: 'text/html' }))
+        urls.set(index, url)
+        return url
       },
       unload: () => release(index),
       createDocument: async () => new DOMParser().parseFromString(htmlOf(index), 'text/html'),
@@ -64,7 +63,7 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
     isExternal: () => false,
     resolveCFI: (cfi) => resolveFakeSpineCFI(cfi, sections.length),
     destroy() {
-      for (const index of [...addresses.keys()]) release(index)
+      for (const index of [...urls.keys()]) release(index)
       markup.clear()
     },
   }

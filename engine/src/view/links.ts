@@ -17,7 +17,7 @@ const STYLE = `a.${STRIPPED_CLASS} {
 /** Drawings write their links in another namespace, and pictures can have links for their parts. */
 const LINKS = 'a[*|href], area[href]'
 
-/** What may leave the reader: an address that runs code in the page may not. */
+/** What may leave the reader: a URL that runs code in the page may not. */
 const OUTSIDE_SCHEMES = /^(https?|mailto|tel):/i
 
 /** Makes the links of a neighbouring section look like text; they are rewired once it is current. */

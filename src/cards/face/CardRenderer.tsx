@@ -82,13 +82,13 @@ export function CardRenderer({
   // A side plays once, as soon as its sound is there, and once more for each new key.
   const played = useRef<{ sounds?: string[]; key?: string }>({})
   const key = isStudy ? replayAudioKey : undefined
-  const address = firstSound && media.sounds.get(firstSound)
+  const url = firstSound && media.sounds.get(firstSound)
   useEffect(() => {
-    if (!autoPlay || !address) return
+    if (!autoPlay || !url) return
     if (played.current.sounds === sounds && played.current.key === key) return
     played.current = { sounds, key }
-    playCardAudio(address)
-  }, [autoPlay, address, sounds, key])
+    playCardAudio(url)
+  }, [autoPlay, url, sounds, key])
 
   return (
     <div

@@ -29,7 +29,7 @@ const NO_IMAGE = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAA
 
 const MISSING_SOUND = 'vesk-play-btn vesk-play-btn--missing'
 
-/** An address in running text may stand this far behind the tag that it belongs to. */
+/** A URL in running text may stand this far behind the tag that it belongs to. */
 const LONGEST_ATTRIBUTES = 500
 
 /** One side of a card as markup that can be inserted, and the text of the styles that it brings. */
@@ -78,10 +78,10 @@ function playButton(name: string, sounds: FaceMedia['sounds']): string {
   return `<span class="${className}" data-sound="${escapeHtml(filename)}"></span>`
 }
 
-/** Bare addresses in the text of a card are no use to the reader; attributes keep theirs. */
-function keepInsideTags(address: string, offset: number, html: string): string {
+/** Bare URLs in the text of a card are no use to the user; attributes keep theirs. */
+function keepInsideTags(url: string, offset: number, html: string): string {
   const before = html.slice(Math.max(0, offset - LONGEST_ATTRIBUTES), offset)
-  return before.lastIndexOf('=') > before.lastIndexOf('>') ? address : ''
+  return before.lastIndexOf('=') > before.lastIndexOf('>') ? url : ''
 }
 
 function stylesIn(html: string): string {

@@ -38,9 +38,9 @@ export function showFace(page: HTMLElement, html: string): void {
 export function answerTap(event: Event): void {
   const target = event.composedPath()[0] as Element
   const link = target.closest(':any-link')
-  // Links in drawings have another name for their address; a relative one is a place in the app.
-  const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
-  if (link && !/^https?:/i.test(address ?? '')) event.preventDefault()
+  // Links in drawings have another name for their URL; a relative one is a place in the app.
+  const href = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
+  if (link && !/^https?:/i.test(href ?? '')) event.preventDefault()
 
   const sound = target.closest<HTMLElement>(PLAY_BUTTON)?.dataset.sound
   if (sound) {

@@ -7,10 +7,10 @@ const PRELOAD_BATCH = 6
 /** A face with many sounds starts only so many downloads at once. */
 const RENDER_AUDIO_BATCH = 3
 
-/** Addresses of sounds by file name, so that a face is complete on its first paint. */
+/** URLs of sounds by file name, so that a face is complete on its first paint. */
 export const cardAudioCache = new Map<string, string>()
 
-/** Addresses of pictures by file name. */
+/** URLs of pictures by file name. */
 export const preloadImageCache = new Map<string, string>()
 
 const audioReady = createEmitter<[filename: string]>((error) => {
@@ -22,7 +22,7 @@ onMediaForgotten((filename) => {
   preloadImageCache.delete(filename)
 })
 
-/** Tells of every sound that gets an address, except by preloading. */
+/** Notifies of every sound that gets a URL, except by preloading. */
 export function onCardAudioReady(listener: (filename: string) => void): () => void {
   return audioReady.subscribe(listener)
 }
@@ -33,7 +33,7 @@ export function setCardAudioUrl(filename: string, url: string): void {
   audioReady.emit(filename)
 }
 
-/** The address of a sound file, or else of the pronunciation of the word that it is named after. */
+/** The URL of a sound file, or else of the pronunciation of the word that it is named after. */
 export async function findCardSound(filename: string): Promise<string | null> {
   return (await getMediaUrl(filename)) ?? getPronunciationUrl(filename.replace(/\.mp3$/i, ''))
 }

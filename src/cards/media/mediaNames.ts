@@ -9,7 +9,7 @@ const SOUND_TAG = /\[sound:([^\]]+)\]/g
 const IMAGE_SOURCE = /(<img\b[^>]*?\bsrc=)(?:"([^"]*)"|'([^']*)'|([^\s>]+))/gi
 
 /** What comes from elsewhere, not from the media store. */
-const OUTSIDE_ADDRESS = /^(?:https?:\/\/|data:|blob:)/i
+const OUTSIDE_URL = /^(?:https?:\/\/|data:|blob:)/i
 
 /** The sound files that a card's HTML names, each once. */
 export function soundNamesIn(html: string): string[] {
@@ -32,14 +32,14 @@ export function collectImageRefs(cards: CardSides[]): string[] {
   return collect(cards, imageNamesIn)
 }
 
-/** Puts an address in the place of each picture's file name. */
-export function replaceImageNames(html: string, addressOf: (name: string) => string): string {
+/** Puts a URL in the place of each picture's file name. */
+export function replaceImageNames(html: string, urlOf: (name: string) => string): string {
   return html.replace(IMAGE_SOURCE, (tag, before, double, single, bare) => {
     const name = fileNameOf(double ?? single ?? bare)
     if (name === undefined) return tag
     // The whole tag may be the text of an attribute in double quotes.
     const quote = single === undefined ? '"' : "'"
-    return before + quote + addressOf(name) + quote
+    return before + quote + urlOf(name) + quote
   })
 }
 
@@ -48,7 +48,7 @@ function collect(cards: CardSides[], namesIn: (html: string) => string[]): strin
 }
 
 function fileNameOf(source: string): string | undefined {
-  if (!source || OUTSIDE_ADDRESS.test(source)) return undefined
+  if (!source || OUTSIDE_URL.test(source)) return undefined
   try {
     return decodeURIComponent(unescapeHtml(source))
   } catch {

@@ -9,7 +9,7 @@ import {
 import { getMediaMap, type MediaMap, mediaFileName, subscribeMediaMap } from './mediaMap'
 import { imageNamesIn, soundNamesIn } from './mediaNames'
 
-/** Addresses by file name, as far as they are known. */
+/** URLs by file name, as far as they are known. */
 export interface FaceMedia {
   sounds: ReadonlyMap<string, string>
   images: ReadonlyMap<string, string>

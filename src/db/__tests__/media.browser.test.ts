@@ -11,7 +11,7 @@ import {
 } from '../database'
 
 const bytes = (text: string) => new TextEncoder().encode(text)
-const textAt = async (address: string | null) => (await fetch(address!)).text()
+const textAt = async (url: string | null) => (await fetch(url!)).text()
 
 test.each([
   ['image/svg+xml', /^data:image\/svg\+xml/, 'image/svg+xml'],
@@ -19,14 +19,14 @@ test.each([
   ['image/png, text/html', /^blob:/, 'application/octet-stream'],
   ['image/x+xml', /^blob:/, 'application/octet-stream'],
   ['audio/mpeg', /^blob:/, 'audio/mpeg'],
-])('a file of type %s gets no address that runs script as the app', async (type, form, served) => {
+])('a file of type %s gets no URL that runs script as the app', async (type, form, served) => {
   await storeMedia('outside', bytes('<script>alert(1)</script>'), type)
-  const address = await getMediaUrl('outside')
-  expect(address).toMatch(form)
-  expect((await fetch(address!)).headers.get('Content-Type')).toBe(served)
+  const url = await getMediaUrl('outside')
+  expect(url).toMatch(form)
+  expect((await fetch(url!)).headers.get('Content-Type')).toBe(served)
 })
 
-test('a replaced file keeps its record but gets a fresh address', async () => {
+test('a replaced file keeps its record but gets a fresh URL', async () => {
   const id = await storeMedia('run.mp3', bytes('old'), 'audio/mpeg', 5, 'dict')
   const before = await getMediaUrl('run.mp3')
   expect(await getMediaUrl('run.mp3')).toBe(before)

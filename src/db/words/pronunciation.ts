@@ -1,5 +1,5 @@
 import { buildSettings } from '../../utils/buildSettings'
-import { createInertAddress } from '../../utils/markup/inertAddress'
+import { createInertUrl } from '../../utils/markup/inertUrl'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { ServerError, serverRequest } from '../../utils/network/serverRequest'
 import { getMediaUrl, storeMedia } from '../media'
@@ -102,7 +102,7 @@ export async function downloadPronunciation(
   return { blob: new Blob([buffer], { type: AUDIO_TYPE }), source }
 }
 
-/** An address to play the word from, downloaded and stored when it is not yet. */
+/** A URL to play the word from, downloaded and stored when it is not yet. */
 export async function getPronunciationAudioUrl(
   word: string,
 ): Promise<{ url: string | null; failure: PronunciationFailure | null }> {
@@ -122,7 +122,7 @@ export async function getPronunciationAudioUrl(
     return { url: await getMediaUrl(filename), failure: null }
   } catch (error) {
     console.error('[TTS Cache] 缓存写入失败，仍尝试直接播放:', error)
-    return { url: await createInertAddress(audio.blob, audio.blob.type), failure: null }
+    return { url: await createInertUrl(audio.blob, audio.blob.type), failure: null }
   }
 }
 

@@ -1,4 +1,4 @@
-import { createInertAddress } from '../../utils/markup/inertAddress'
+import { createInertUrl } from '../../utils/markup/inertUrl'
 import { getMdictResource, getMdictResources, lookupMdict } from './mdictClient'
 
 /** An entry as a page of its own. Its object URLs live until `release` is called. */
@@ -62,7 +62,7 @@ async function embedResources(page: Document): Promise<string[]> {
   })
   const urls = new Map<string, string>()
   for (const { name, mime, bytes } of await getMdictResources([...names])) {
-    if (bytes) urls.set(name, await createInertAddress(bytes, mime))
+    if (bytes) urls.set(name, await createInertUrl(bytes, mime))
   }
   rewriteReferences(page, (reference) => urls.get(reference) ?? reference)
   return [...urls.values()]

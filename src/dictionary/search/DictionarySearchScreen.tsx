@@ -23,7 +23,7 @@ export function DictionarySearchScreen() {
   useEffect(focusField, [])
 
   const goBack = () => {
-    // The router counts its steps; a screen opened by its address has none behind it.
+    // The router counts its steps; a screen opened by its URL has none behind it.
     if (history.state?.idx > 0) void navigate(-1)
     else navigateTo(ROUTES.flashcardHome, { replace: true })
     return true

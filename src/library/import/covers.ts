@@ -1,5 +1,5 @@
 import { toDataUrl as blobToDataUrl } from '../../../engine/src/shared/files/dataUrl'
-import { createInertAddress } from '../../utils/markup/inertAddress'
+import { createInertUrl } from '../../utils/markup/inertUrl'
 
 /** Data URLs, since the book's record outlives the page; empty for a book without a cover. */
 interface StoredCover {
@@ -29,7 +29,7 @@ export async function makeCoverThumbnail(
 ): Promise<string> {
   const image = new Image()
   try {
-    image.src = await createInertAddress(picture, picture.type)
+    image.src = await createInertUrl(picture, picture.type)
     await image.decode()
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
     const context = canvas.getContext('2d')!

@@ -17,7 +17,7 @@ export interface NavigateOptions {
 type Navigator = (path: string, options?: NavigateOptions) => void
 
 // Mirrors the router's location for code that also runs while its screen is not the routed one.
-let currentPath = pathOfAddress(globalThis.location?.href ?? '')
+let currentPath = pathOfUrl(globalThis.location?.href ?? '')
 let currentState: RouteState | null = null
 let navigator: Navigator | null = null
 const changes = createEmitter()
@@ -57,8 +57,8 @@ export function navigateTo(path: string, options?: NavigateOptions): void {
   navigator?.(path, options)
 }
 
-/** The path in an address's hash: "…/#/deck/5?x=1#frag" gives "/deck/5", no hash at all gives "". */
-export function pathOfAddress(href: string): string {
+/** The path in a URL's hash: "…/#/deck/5?x=1#frag" gives "/deck/5", no hash at all gives "". */
+export function pathOfUrl(href: string): string {
   const hash = href.indexOf('#')
   return hash < 0 ? '' : barePath(href.slice(hash + 1))
 }

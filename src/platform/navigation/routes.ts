@@ -75,7 +75,7 @@ export const SCREEN_ROUTES = routeTable({
 
 export type RouteName = keyof typeof SCREEN_ROUTES
 
-/** The address of every place in the app: a fixed path, or a function that puts the id in. */
+/** The path of every screen: a string, or a function that puts the id in. */
 export const ROUTES = {
   ...pathsOf(SCREEN_ROUTES),
   bookstoreCategory: (id: string) => `/bookstore/list?view=category&id=${encodeURIComponent(id)}`,

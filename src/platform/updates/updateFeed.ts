@@ -95,8 +95,8 @@ async function requestFeed(): Promise<UpdateInfo | null> {
   const channel = await getBuildChannel()
   const path = UPDATE_FEED_PATHS[channel]
   if (!path) return null
-  const address = `${SERVER_ORIGIN}${path}?t=${Date.now()}`
-  const feed = await serverRequest<UpdateInfo | null>(address, { cache: 'no-store' })
+  const url = `${SERVER_ORIGIN}${path}?t=${Date.now()}`
+  const feed = await serverRequest<UpdateInfo | null>(url, { cache: 'no-store' })
   if (!feed || (feed.channel && feed.channel !== channel)) return null
   cachedFeed = feed
   return feed

@@ -110,7 +110,7 @@ const INSTALL_FAILURES = [
   ['FILE_NOT_FOUND', '安装包不存在，请重新下载'],
 ] as const
 
-/** Without a secure address and a digest to check against, the package could be anybody's. */
+/** Without an HTTPS URL and a digest to check against, the package could be anybody's. */
 async function startUpdateDownload(url: string, sha256: string): Promise<{ reused?: boolean }> {
   if (!/^https:\/\//i.test(url) || !/^[0-9a-f]{64}$/i.test(sha256)) {
     throw new Error('更新信息不完整，请改用浏览器下载')

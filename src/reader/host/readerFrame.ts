@@ -45,8 +45,8 @@ const SAFETY_REVEAL_MS = 15_000
 export function openReaderFrame(options: FrameOptions): ReaderFrame {
   const { container, book, place, style, bridge, listeners } = options
   const parked = takeParkedFrame(book.meta.id, place.cfi, container)
-  const address = parked ? undefined : bookAddress(book)
-  const frame: ShownFrame = parked ?? { iframe: createFrame(address!.url, options), toc: null }
+  const source = parked ? undefined : holdBookUrl(book)
+  const frame: ShownFrame = parked ?? { iframe: createFrame(source!.url, options), toc: null }
   const hasScrollTop = Number.isFinite(place.scrollTop)
   const revealsOnLocation = Boolean(parked) || (!place.cfi && !hasScrollTop)
   let awaitsScroll = !parked && hasScrollTop && style.pageTurnStyle === 'scroll'
@@ -124,13 +124,13 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
       frame.iframe.onload = null
       if (isWorthKeeping && (parked || hasLoaded)) parkFrame(book.meta.id, frame)
       else frame.iframe.remove()
-      address?.release()
+      source?.release()
     },
   }
 }
 
-/** An article's payload depends on its quiz, so only other books' addresses are kept for next time. */
-function bookAddress(book: OpenBook): { url: string; release: () => void } {
+/** An article's payload depends on its quiz, so only other books' URLs are kept for next time. */
+function holdBookUrl(book: OpenBook): { url: string; release: () => void } {
   if (book.article) {
     const url = URL.createObjectURL(bookToBlob(book))
     // A page that was worth parking has fetched its book and never loads again.

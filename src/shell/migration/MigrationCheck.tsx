@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useNavigate } from 'react-router-dom'
 import { nativeBridge } from '../../platform/nativeBridge'
-import { pathOfAddress } from '../../platform/navigation/routeStore'
+import { pathOfUrl } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { isLegacyAppInstalled, isMigrationDismissed } from './legacyApp'
 
@@ -24,7 +24,7 @@ export function MigrationCheck(): null {
   return null
 }
 
-/** The address knows first where the user or a file opened with the app has gone; the page follows. */
+/** Reads the URL, since the shown page follows it with a delay. */
 function isAtHome(): boolean {
-  return (pathOfAddress(location.href) || '/') === ROUTES.flashcardHome
+  return (pathOfUrl(location.href) || '/') === ROUTES.flashcardHome
 }

@@ -1,7 +1,7 @@
 import DOMPurify from 'dompurify'
 
-/** http, https, blob and relative addresses; picture and sound elements may also hold data addresses. */
-const ADDRESSES = /^(?:https?:|blob:|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
+/** http, https, blob and relative URLs; picture and sound elements may also hold data URLs. */
+const SAFE_URLS = /^(?:https?:|blob:|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i
 
 /** These let a tap lay an element of the markup over the whole app. */
 const OVERLAY_ATTRIBUTES = [
@@ -21,7 +21,7 @@ const OVERLAY_ATTRIBUTES = [
 export function sanitizeHtml(html: string, { forShadowTree = false } = {}): string {
   return DOMPurify.sanitize(html, {
     SANITIZE_DOM: !forShadowTree,
-    ALLOWED_URI_REGEXP: ADDRESSES,
+    ALLOWED_URI_REGEXP: SAFE_URLS,
     FORBID_TAGS: ['form', 'style'],
     FORBID_ATTR: ['formaction', ...OVERLAY_ATTRIBUTES],
   })

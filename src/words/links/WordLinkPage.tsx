@@ -35,7 +35,7 @@ export function WordLinkPage() {
 
   const [open, setOpen] = useState(true)
   useLeaving(open, WORD_LINK_PAGE_EXIT_MS, () => {
-    // Opened by its address, the page has nothing behind it in the history.
+    // Opened by its URL, the page has nothing behind it in the history.
     if (key === 'default') navigate(ROUTES.staging, { replace: true })
     else navigate(-1)
   })

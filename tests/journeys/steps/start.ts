@@ -6,12 +6,12 @@ export async function closeApp(page: Page): Promise<void> {
   await page.goto('/sw.js')
 }
 
-/** Starts the app at this address, with these records in its database. */
-export async function openWithRecords(page: Page, address: string, tables: StoredRecords) {
+/** Starts the app at this path, with these records in its database. */
+export async function openWithRecords(page: Page, path: string, tables: StoredRecords) {
   // Only the app can create the database; this screen has read from it when it shows its text.
   await page.goto('/#/deck/1')
   await page.getByText('牌组不存在').waitFor()
   await closeApp(page)
   await putRecords(page, tables)
-  await page.goto(`/#${address}`)
+  await page.goto(`/#${path}`)
 }

@@ -18,7 +18,7 @@ test.each([
   ['EPUB, with two types', epubWithPicture('image/png,text/html')],
   ['MOBI', buildMobi({ chapters: ['<img picture="1"/>'], resources })],
   ['KF8', buildMobi({ chapters: ['<img src="kindle:embed:0001"/>'], resources }, 'kf8')],
-])('a page passed off as a picture runs nothing at its own address: %s', async (_, book) => {
+])('a page passed off as a picture runs nothing at its own URL: %s', async (_, book) => {
   const { doc } = (await openInFrame(new Blob([book]))).chapter()
   const served = await (await fetch(doc.querySelector('img')!.src)).blob()
   const hasScript = (await served.text()).includes('alert')

@@ -132,11 +132,7 @@ test.each<[string, string | Blob, string]>([
     new Blob([buildEpub({ chapters: [] })], { type: 'application/vnd.comicbook+zip' }),
     'CBZ/Comic not supported in this lite build',
   ],
-  [
-    "a stranger's address",
-    'https://example.com/book.epub',
-    'The book does not come from this site',
-  ],
+  ["a stranger's URL", 'https://example.com/book.epub', 'The book does not come from this site'],
   ['a text without chapters', new Blob(['{}'], { type: txt.type }), 'The book is empty'],
 ])('%s: reports the error', async (_, book, message) => {
   const reader = startFrame(book)

@@ -86,9 +86,9 @@ function failAfter(duration: number): Promise<never> {
 
 async function linkTheme(theme: string, doc: Document): Promise<void> {
   try {
-    const { default: address } = await THEMES[theme]!()
+    const { default: url } = await THEMES[theme]!()
     const link = (doc.getElementById(LINK_ID) ?? doc.createElement('link')) as HTMLLinkElement
-    const { href } = new URL(address, location.href)
+    const { href } = new URL(url, location.href)
     if (link.href !== href) Object.assign(link, { id: LINK_ID, rel: 'stylesheet', href })
     if (!link.isConnected) doc.head?.append(link)
   } catch (error) {

@@ -48,7 +48,7 @@ async function loadFace(file: FontFile, weight: number | undefined, doc: Documen
   }
   // A face belongs to the window that made it.
   const { FontFace } = doc.defaultView as Window & typeof globalThis
-  const face = new FontFace(file.name, `url(${cssString(file.address)})`, {
+  const face = new FontFace(file.name, `url(${cssString(file.url)})`, {
     style: file.style,
     ...(weight !== undefined && { weight: String(weight) }),
   })

@@ -232,9 +232,9 @@ export function getCSS(style: Partial<ReaderStyle>): string {
 export function getFontCSS(style: Partial<ReaderStyle>): string {
   return [...facesOf(style), ...facesOf(QUOTE_FONT)]
     .map(
-      ({ name, address, style }) => `@font-face {
+      ({ name, url, style }) => `@font-face {
   font-family: ${cssString(name)};
-  src: url(${cssString(address)});
+  src: url(${cssString(url)});
   font-style: ${style};
   font-display: swap;
 }`,
@@ -244,7 +244,7 @@ export function getFontCSS(style: Partial<ReaderStyle>): string {
 
 export interface FontFile {
   name: string
-  address: string
+  url: string
   style: 'normal' | 'italic'
 }
 
@@ -255,13 +255,13 @@ export function facesOf({
   fontPathItalic,
 }: Pick<Partial<ReaderStyle>, 'fontName' | 'fontPath' | 'fontPathItalic'>): FontFile[] {
   if (!fontName || !fontPath) return []
-  const regular = { name: fontName, address: resolveFontUrl(fontPath), style: 'normal' } as const
+  const regular = { name: fontName, url: resolveFontUrl(fontPath), style: 'normal' } as const
   if (!fontPathItalic) return [regular]
   // With a face of its own, emphasis shows true italics instead of slanted letters.
-  return [regular, { ...regular, address: resolveFontUrl(fontPathItalic), style: 'italic' }]
+  return [regular, { ...regular, url: resolveFontUrl(fontPathItalic), style: 'italic' }]
 }
 
-/** Chapters have addresses of their own, so their fonts need whole ones. */
+/** Chapters have object URLs, from which a relative font URL would lead nowhere. */
 function resolveFontUrl(path: string): string {
   return new URL(path, location.href).href
 }

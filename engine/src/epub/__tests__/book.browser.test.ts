@@ -211,12 +211,12 @@ test('nothing runs that a chapter shows in frames: itself, files of any type, un
   const listed = edited(source, PACKAGE, 'application/octet-stream', 'application/xml')
   const book = await openEpub(source, { ...listed, 'OEBPS/unlisted.svg': drawing })
   const doc = await show(book, 0)
-  const addresses = [...doc.querySelectorAll('iframe')].map(({ src }) => src)
-  expect(addresses).toEqual(frames.map(() => expect.stringMatching('^blob:')))
+  const urls = [...doc.querySelectorAll('iframe')].map(({ src }) => src)
+  expect(urls).toEqual(frames.map(() => expect.stringMatching('^blob:')))
   expect(hasRun()).toBe(false)
 })
 
-test('finds files whose names hold what addresses must escape', async () => {
+test('finds files whose names hold what URLs must escape', async () => {
   const source = titled('One', 'Two')
   const rename = (text: string) =>
     text.replaceAll('chapter-1', 'Q%26A%20%231').replaceAll('chapter-2', '50%25')

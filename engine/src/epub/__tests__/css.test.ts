@@ -43,7 +43,7 @@ test.each([
   expect(await replaceCSS(css, load)).toBe(css)
 })
 
-test('reads the candidates of a srcset and replaces their addresses', async () => {
+test('reads the candidates of a srcset and replaces their URLs', async () => {
   const srcset = ' a.png, data:image/png;base64,AA== 2x,b.png 480w calc(1, 2), c.png,'
   expect(parseSrcset(srcset)).toEqual([
     { url: 'a.png', descriptor: '' },

@@ -3,13 +3,13 @@ import { pngImage } from '../../../../tests/fixtures/image'
 import type { DataDetail, LoadDetail } from '../loader'
 import { edited, openEpub, titled } from './openEpub'
 
-const read = async (address: string | undefined) => (await fetch(address!)).text()
-const isLive = (address: string | undefined) =>
-  read(address).then(
+const read = async (url: string | undefined) => (await fetch(url!)).text()
+const isLive = (url: string | undefined) =>
+  read(url).then(
     () => true,
     () => false,
   )
-const addressIn = (text: string) => /blob:[^"]+/.exec(text)?.[0]
+const urlIn = (text: string) => /blob:[^"]+/.exec(text)?.[0]
 
 test('a file goes with the last chapter that shows it', async () => {
   const picture = '<img src="../a.png"/><img src="../a.png"/>'
@@ -18,14 +18,14 @@ test('a file goes with the last chapter that shows it', async () => {
     files: { 'a.png': pngImage(1, 1) },
   })
   const [first, second] = book.sections
-  const [address, again] = await Promise.all([first!.load!(), first!.load!()])
-  const image = addressIn(await read(address))
-  expect(again).toBe(address)
-  expect(addressIn(await read(await second!.load!()))).toBe(image)
+  const [url, again] = await Promise.all([first!.load!(), first!.load!()])
+  const image = urlIn(await read(url))
+  expect(again).toBe(url)
+  expect(urlIn(await read(await second!.load!()))).toBe(image)
   first!.unload!()
-  expect(await isLive(address)).toBe(true)
+  expect(await isLive(url)).toBe(true)
   first!.unload!()
-  expect([await isLive(address), await isLive(image)]).toEqual([false, true])
+  expect([await isLive(url), await isLive(image)]).toEqual([false, true])
   second!.unload!()
   expect(await isLive(image)).toBe(false)
 })
@@ -40,9 +40,9 @@ test('files that show each other end in the plain file', async () => {
     css,
   })
   const pages = await Promise.all(book.sections.map((section) => section.load!()))
-  const sheet = await read(addressIn(await read(pages[0])))
+  const sheet = await read(urlIn(await read(pages[0])))
   expect(sheet).toContain('margin: 1em')
-  expect(await read(addressIn(sheet))).toBe(css)
+  expect(await read(urlIn(sheet))).toBe(css)
 })
 
 test('never serves a script, and lets the host change what is shown', async () => {
@@ -63,7 +63,7 @@ test('never serves a script, and lets the host change what is shown', async () =
   })
   const page = await read((await book.sections[0]!.load!()) as string)
   expect(page).toContain('<object data="null">')
-  expect(await read(addressIn(page))).toBe('other text!')
+  expect(await read(urlIn(page))).toBe('other text!')
 })
 
 test('a chapter brings its style sheet along, but not the chapters it names as neighbours', async () => {

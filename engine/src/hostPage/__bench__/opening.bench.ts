@@ -1,7 +1,7 @@
 import type { Bench } from '../../../../scripts/bench/bench'
 import { buildEpub } from '../../../../tests/fixtures/epub'
 import { buildMobi } from '../../../../tests/fixtures/mobi'
-import { READER_STYLE, readerAddress } from '../../../../tests/fixtures/readerStyle'
+import { READER_STYLE, readerUrl } from '../../../../tests/fixtures/readerStyle'
 import type { IframeMessage } from '../../protocol'
 
 const paragraph = (chapter: number, at: number) =>
@@ -19,7 +19,7 @@ const pages = chapters.map(({ title, paragraphs }) => ({
 type Yardstick = 'bare frame' | 'floor'
 
 /**
- * From the frame's address to the book at its place: beside a bare frame with the first chapter, and
+ * From the frame's URL to the book at its place: beside a bare frame with the first chapter, and
  * beside the floor, which is that chapter in a frame in a frame, in columns and in the reading font.
  */
 export const benches = (['bare frame', 'floor'] as const).flatMap((yardstick) => [
@@ -43,12 +43,12 @@ function opening(kind: string, yardstick: Yardstick, build: () => BlobPart, type
     name: `open a book in the reader page: ${kind}, against the ${yardstick}`,
     async setup() {
       book = URL.createObjectURL(new Blob([build()], { type }))
-      chapter = addressOf(`${isFloor ? `<style>${FLOOR_STYLE}</style>` : ''}${pages[0]!.body}`)
-      outerPage = addressOf(`<iframe src="${chapter}" width="390" height="844"></iframe>`)
+      chapter = urlOf(`${isFloor ? `<style>${FLOOR_STYLE}</style>` : ''}${pages[0]!.body}`)
+      outerPage = urlOf(`<iframe src="${chapter}" width="390" height="844"></iframe>`)
     },
     ours() {
-      const address = readerAddress({ bookUrl: book, style: READER_STYLE })
-      return show(address.replace('/tessary-js/', '/built-engine/'), (frame, done) => {
+      const url = readerUrl({ bookUrl: book, style: READER_STYLE })
+      return show(url.replace('/tessary-js/', '/built-engine/'), (frame, done) => {
         const listen = ({ source, data }: MessageEvent<IframeMessage>) => {
           if (source !== frame.contentWindow || data.type !== 'onLoadEnd') return
           window.removeEventListener('message', listen)
@@ -62,12 +62,12 @@ function opening(kind: string, yardstick: Yardstick, build: () => BlobPart, type
         frame.addEventListener('load', isFloor ? () => layOutInner(frame).then(done) : done),
       ),
     async teardown() {
-      for (const address of [book, chapter, outerPage]) URL.revokeObjectURL(address)
+      for (const url of [book, chapter, outerPage]) URL.revokeObjectURL(url)
     },
   }
 }
 
-function addressOf(markup: string): string {
+function urlOf(markup: string): string {
   const page = `<!doctype html><title>One</title>${markup}`
   return URL.createObjectURL(new Blob([page], { type: 'text/html' }))
 }
@@ -79,13 +79,13 @@ async function layOutInner(frame: HTMLIFrameElement): Promise<void> {
 }
 
 async function show(
-  address: string,
+  url: string,
   waitFor: (frame: HTMLIFrameElement, done: () => void) => void,
 ): Promise<void> {
   const frame = document.createElement('iframe')
   Object.assign(frame.style, { width: '390px', height: '844px', border: 'none' })
   const shown = new Promise<void>((resolve) => waitFor(frame, resolve))
-  frame.src = address
+  frame.src = url
   document.body.append(frame)
   await shown
   await new Promise(requestAnimationFrame)

@@ -5,8 +5,8 @@ import { openMobi, shownDocument } from './openMobi'
 
 const PICTURE = pngImage(2, 3)
 const FONT = Uint8Array.from({ length: 3000 }, (_, i) => i * 7)
-const read = async (address: string | undefined) => (await fetch(address!)).text()
-const addressIn = (text: string | null | undefined) => /blob:[^")]+/.exec(text ?? '')?.[0]
+const read = async (url: string | undefined) => (await fetch(url!)).text()
+const urlIn = (text: string | null | undefined) => /blob:[^")]+/.exec(text ?? '')?.[0]
 
 test('chapters show style sheets, fonts and drawings, and nothing in them can run', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
@@ -27,16 +27,16 @@ test('chapters show style sheets, fonts and drawings, and nothing in them can ru
   const doc = await shownDocument(book.sections[0])
   expect(doc.documentElement.outerHTML).not.toContain('alert')
   const drawings = [...doc.querySelectorAll('p > svg > image')]
-  const addresses = drawings.map((image) => image.getAttribute('xlink:href'))
+  const urls = drawings.map((image) => image.getAttribute('xlink:href'))
   const [picture, missing] = [...doc.querySelectorAll('img')].map(({ src }) => src)
-  expect(addresses).toEqual([picture, picture])
+  expect(urls).toEqual([picture, picture])
   expect(await (await fetch(picture!)).arrayBuffer()).toEqual(PICTURE.buffer)
   expect(missing).toBe('kindle:embed:0009?mime=image/png')
   expect(warn).toHaveBeenCalledOnce()
 
   const css = await read(doc.querySelector('link')!.href)
   expect(css).toContain('@import "kindle:flow:0001?mime=text/css"')
-  const font = await (await fetch(addressIn(css)!)).arrayBuffer()
+  const font = await (await fetch(urlIn(css)!)).arrayBuffer()
   expect(new Uint8Array(font)).toEqual(FONT)
   book.destroy()
   await expect(read(picture)).rejects.toThrow()

@@ -27,7 +27,7 @@ export const firstPage: Bench = {
     paginator.setAttribute('max-column-count', '1')
     paginator.setAttribute('gap', `${(GAP / WIDTH) * 100}%`)
     paginator.setStyles(['', STYLE])
-    paginator.open({ sections: [{ load: () => address('') }], resolveHref: () => null })
+    paginator.open({ sections: [{ load: () => pageUrl('') }], resolveHref: () => null })
     await paginator.goTo({ index: 0 })
     await painted()
   },
@@ -36,7 +36,7 @@ export const firstPage: Bench = {
     frame = document.createElement('iframe')
     Object.assign(frame.style, { width: `${WIDTH}px`, height: `${HEIGHT}px`, border: '0' })
     const loaded = new Promise((resolve) => frame!.addEventListener('load', resolve))
-    frame.src = address(STYLE + PAGES)
+    frame.src = pageUrl(STYLE + PAGES)
     document.body.append(frame)
     await loaded
     frame.style.width = `${frame.contentDocument!.documentElement.scrollWidth}px`
@@ -49,7 +49,7 @@ export const firstPage: Bench = {
   },
 }
 
-function address(css: string): string {
+function pageUrl(css: string): string {
   const page = `<!doctype html><title>Chapter</title><style>${css}</style>${TEXT.join('')}`
   return URL.createObjectURL(new Blob([page], { type: 'text/html' }))
 }

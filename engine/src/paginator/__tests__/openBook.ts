@@ -108,7 +108,7 @@ export function prose(name: string, paragraphs: number, words = 60): string {
 }
 
 function section(chapter: Chapter, index: number, holds: number[]): EngineSection {
-  const address = () => {
+  const createUrl = () => {
     const markup = `<?xml version="1.0"?><html xmlns="http://www.w3.org/1999/xhtml" ${chapter.root ?? ''}>
 <head><title>Chapter</title><style>${chapter.css ?? ''}</style></head><body>${chapter.body}</body></html>`
     return URL.createObjectURL(new Blob([markup], { type: 'application/xhtml+xml' }))
@@ -120,7 +120,7 @@ function section(chapter: Chapter, index: number, holds: number[]): EngineSectio
       if (chapter.delay) await new Promise((resolve) => setTimeout(resolve, chapter.delay))
       if (chapter.broken) throw new Error(`chapter ${index} is damaged`)
       holds[index]!++
-      return address()
+      return createUrl()
     },
     unload: () => {
       holds[index]!--

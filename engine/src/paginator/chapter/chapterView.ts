@@ -115,11 +115,11 @@ export class ChapterView {
 
   /**
    * Loads the chapter's document, which the caller must lay out before the next frame is painted.
-   * Fails when the section cannot be loaded, when its address leads nowhere and after `destroy`.
+   * Fails when the section cannot be loaded, when its URL leads nowhere and after `destroy`.
    */
   async load(prepare: (doc: Document) => void): Promise<Document> {
     this.#hold = holdSection(this.#section)
-    this.#frame.src = await this.whileKept(this.#hold.address)
+    this.#frame.src = await this.whileKept(this.#hold.url)
     await this.whileKept(frameLoaded(this.#frame))
     const doc = this.#frame.contentDocument
     if (!doc?.documentElement) throw new Error('The chapter has no document')

@@ -2,7 +2,7 @@ import { styleRulesOf } from './styleRules'
 
 const VIEWPORT_LENGTH = /(-?\d*\.?\d+)[sld]?v(w|h|i|b|min|max)\b/g
 /** The letters of an embedded font or picture can spell such a length by chance. */
-const ADDRESS = /url\(/i
+const URL_FUNCTION = /url\(/i
 
 /**
  * A chapter's frame is as long as its text, so a length that depends on the viewport would grow with
@@ -17,7 +17,7 @@ export function fixViewportLengths(doc: Document): void {
     if (style.cssText.search(VIEWPORT_LENGTH) < 0) continue
     for (const name of [...style]) {
       const value = style.getPropertyValue(name)
-      if (ADDRESS.test(value)) continue
+      if (URL_FUNCTION.test(value)) continue
       style.setProperty(
         name,
         value.replace(VIEWPORT_LENGTH, pixels),

@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest'
 import { holdSection } from '../sectionHold'
 
-/** A format that keeps one address and revokes it at the first `unload`. */
+/** A format that keeps one URL and revokes it at the first `unload`. */
 function uncountedSection() {
   const calls: string[] = []
-  let address: string | undefined
+  let url: string | undefined
   return {
     calls,
     load: async () => {
       calls.push('load')
-      address ??= `blob:${calls.length}`
-      return address
+      url ??= `blob:${calls.length}`
+      return url
     },
     unload: () => {
       calls.push('unload')
-      address = undefined
+      url = undefined
     },
   }
 }
@@ -23,7 +23,7 @@ test('the last holder unloads, once, and a new holder loads again', async () => 
   const section = uncountedSection()
   const first = holdSection(section)
   const second = holdSection(section)
-  expect(await first.address).toBe(await second.address)
+  expect(await first.url).toBe(await second.url)
   first.release()
   first.release()
   await Promise.resolve()
@@ -31,13 +31,13 @@ test('the last holder unloads, once, and a new holder loads again', async () => 
 
   second.release()
   const third = holdSection(section)
-  await third.address
-  expect(section.calls, 'taken over before the address was revoked').toEqual(['load'])
+  await third.url
+  expect(section.calls, 'taken over before the URL was revoked').toEqual(['load'])
 
   third.release()
-  await third.address
+  await third.url
   await Promise.resolve()
-  await holdSection(section).address
+  await holdSection(section).url
   expect(section.calls).toEqual(['load', 'unload', 'load'])
 })
 
@@ -45,9 +45,9 @@ test('a failed load is neither unloaded nor kept', async () => {
   let works = false
   const section = { ...uncountedSection(), load: async () => (works ? 'blob:1' : Promise.reject()) }
   const failed = holdSection(section)
-  await expect(failed.address).rejects.toBeUndefined()
+  await expect(failed.url).rejects.toBeUndefined()
   failed.release()
   works = true
-  expect(await holdSection(section).address).toBe('blob:1')
+  expect(await holdSection(section).url).toBe('blob:1')
   expect(section.calls).toEqual([])
 })

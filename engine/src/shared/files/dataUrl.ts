@@ -1,4 +1,4 @@
-/** The bytes as a data address, which can leave the page in a message. */
+/** The bytes as a data URL, which can leave the page in a message. */
 export function toDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()

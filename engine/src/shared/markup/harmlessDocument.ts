@@ -54,7 +54,7 @@ function writeHtml(doc: Document): string {
   return (docType ? new XMLSerializer().serializeToString(docType) : '') + (root?.outerHTML ?? '')
 }
 
-/** Text for an object address. The leading mark outweighs any other encoding the text itself names. */
+/** Text for an object URL. The leading mark outweighs any other encoding the text itself names. */
 export function textBlob(text: string, type: string): Blob {
   return new Blob(['\uFEFF', text], { type })
 }
@@ -108,27 +108,29 @@ function unhideDocumentMembers(element: Element, tag: string): boolean {
 /** Older web views copy the elements that `use` names into the chapter, event attributes and all. */
 const LIVE_DRAWINGS = new Set(['iframe', 'frame', 'object', 'embed', 'use'])
 const FRAMES = new Set(['iframe', 'frame', 'embed'])
-const ADDRESSES = new Set('href src action formaction data poster to from by values'.split(' '))
+const URL_ATTRIBUTES = new Set(
+  'href src action formaction data poster to from by values'.split(' '),
+)
 
 function isArmed(element: string, { localName, value }: Attr): boolean {
   const name = localName.toLowerCase()
   if (name.startsWith('on') || name === 'srcdoc') return true
   if (element === 'script') return name === 'src' || name === 'href'
   if (element === 'meta') return name === 'http-equiv' && value.trim().toLowerCase() === 'refresh'
-  // A frame may show files of the book only: any other address can be the app's own.
+  // A frame may show files of the book only: any other URL can be the app's own.
   if (FRAMES.has(element) && name === 'src' && !/^(blob|data):/i.test(value)) return true
-  // Relative URLs lead nowhere from an object URL, unless a base turns them into web addresses.
+  // Relative URLs lead nowhere from an object URL, unless a base turns them into web URLs.
   if (element === 'base' && name === 'href') return true
-  if (!ADDRESSES.has(name) || !value.includes(':')) return false
-  const addresses = name === 'values' ? value.split(';') : [value]
-  return addresses.some((address) => runsCode(address, LIVE_DRAWINGS.has(element)))
+  if (!URL_ATTRIBUTES.has(name) || !value.includes(':')) return false
+  const urls = name === 'values' ? value.split(';') : [value]
+  return urls.some((url) => runsCode(url, LIVE_DRAWINGS.has(element)))
 }
 
-/** Asks the platform's own reader of addresses, which overlooks blanks and line ends in a scheme. */
-function runsCode(address: string, isLive: boolean): boolean {
+/** Leaves the parsing to the browser, which overlooks blanks and line ends in a scheme. */
+function runsCode(text: string, isLive: boolean): boolean {
   let url: URL
   try {
-    url = new URL(address)
+    url = new URL(text)
   } catch {
     return false
   }

@@ -4,7 +4,7 @@ interface SrcsetCandidate {
   descriptor: string
 }
 
-/** Reads a srcset as browsers do; the commas inside a data address belong to it. */
+/** Reads a srcset as browsers do; the commas inside a data URL belong to it. */
 export function parseSrcset(srcset: string): SrcsetCandidate[] {
   const candidates: SrcsetCandidate[] = []
   let rest = srcset.replace(/^[\s,]+/, '')

@@ -47,12 +47,12 @@ export class FakeRenderer extends HTMLElement implements Renderer {
   destroy(): void {}
 
   async #show(index: number): Promise<void> {
-    const address = await this.#book!.sections[index]!.load!()
+    const url = await this.#book!.sections[index]!.load!()
     const frame = document.createElement('iframe')
     frame.style.cssText =
       'position: fixed; left: 0; top: 40px; width: 300px; height: 400px; border: 0'
     const loaded = new Promise((resolve) => frame.addEventListener('load', resolve))
-    frame.src = address
+    frame.src = url
     this.replaceChildren(frame)
     await loaded
     const doc = frame.contentDocument!

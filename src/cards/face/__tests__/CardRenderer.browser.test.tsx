@@ -48,7 +48,7 @@ test.each([
     '<header>a</header>b',
   ],
   [
-    'drops addresses from the text',
+    'drops URLs from the text',
     'see https://x.example/a <b title="https://x.example">b</b>',
     'see  <b title="https://x.example">b</b>',
   ],

@@ -34,7 +34,7 @@ test('numbered pictures follow the pack that was imported last', async () => {
   expect(preloadImageCache.has('cat.png')).toBe(true)
 })
 
-test('a replaced file gives up its address', async () => {
+test('a replaced file gives up its URL', async () => {
   await store('run.mp3')
   await preloadCardAudio(['run.mp3', 'missing.mp3'])
   const before = cardAudioCache.get('run.mp3')
@@ -46,7 +46,7 @@ test('a replaced file gives up its address', async () => {
   expect(cardAudioCache.get('run.mp3')).not.toBe(before)
 })
 
-test('listeners hear of each new address once, whatever another listener does', () => {
+test('listeners hear of each new URL once, whatever another listener does', () => {
   const heard = vi.fn()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const stops = [

@@ -210,7 +210,7 @@ test.each([
   expect([await getShelfBooks(), await db.stagedWords.count()]).toMatchObject([[{ id: 2 }], 1])
 })
 
-test('a replaced address is revoked, the same one put again is not', () => {
+test('a replaced URL is revoked, the same one put again is not', () => {
   const revoked = vi.spyOn(URL, 'revokeObjectURL')
   putBookObjectUrl(1, 'blob:a', 5)
   putBookObjectUrl(1, 'blob:a', 5)

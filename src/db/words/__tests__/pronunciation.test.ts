@@ -34,8 +34,8 @@ test('a word is asked for once, then played from the store', async () => {
   expect(await getPronunciationUrl("O'Clock")).toBe(url)
   expect(fetchMock).toHaveBeenCalledTimes(1)
 
-  const [address, options] = fetchMock.mock.calls[0]!
-  expect(address).toMatch(/\/v1\/tts\/audio\?word=o'clock&accent=us$/)
+  const [requestUrl, options] = fetchMock.mock.calls[0]!
+  expect(requestUrl).toMatch(/\/v1\/tts\/audio\?word=o'clock&accent=us$/)
   expect(Object.keys(options!.headers!).sort()).toEqual(['X-App-Token', 'X-Device-Id'])
   expect(await getMediaRecord(pronunciationFileName("O'Clock"))).toMatchObject({
     mimeType: 'audio/mpeg',

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import {
   getCurrentPath,
   navigateTo,
-  pathOfAddress,
+  pathOfUrl,
   registerNavigator,
   setRoute,
   subscribeRoute,
@@ -14,8 +14,8 @@ test.each([
   ['http://x/#', '/'],
   ['http://x/#?a=1', '/'],
   ['http://x/', ''],
-])('the first path of %s', (address, path) => {
-  expect(pathOfAddress(address)).toBe(path)
+])('the first path of %s', (url, path) => {
+  expect(pathOfUrl(url)).toBe(path)
 })
 
 test('listeners hear a new state object, not the same one, and may leave while called', () => {

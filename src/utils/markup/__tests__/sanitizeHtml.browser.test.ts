@@ -5,8 +5,8 @@ test.each([
   ['scripts', '<b>a</b><script>alert(1)</script>', '<b>a</b>'],
   ['handlers', '<img src="a.png" onerror="alert(1)">', '<img src="a.png">'],
   ['handlers without blanks', '<svg/onload=alert(1)>', '<svg></svg>'],
-  ['script addresses', '<a href="java&#10;script:alert(1)">a</a>', '<a>a</a>'],
-  ['pages in data addresses', '<a href="data:text/html,x">a</a>', '<a>a</a>'],
+  ['script URLs', '<a href="java&#10;script:alert(1)">a</a>', '<a>a</a>'],
+  ['pages in data URLs', '<a href="data:text/html,x">a</a>', '<a>a</a>'],
   ['frames', 'a<iframe srcdoc="<script>1</script>"></iframe>', 'a'],
   ['forms, but not what they hold', '<form action="/x"><b>a</b></form>', '<b>a</b>'],
   [

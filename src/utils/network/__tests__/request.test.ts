@@ -27,10 +27,10 @@ test('a request that gets no answer ends by its time or by the caller', async ()
 
 test('an answer may take its time to the end, unless the caller has enough', async () => {
   const server = createServer((_, response) => void response.write('{"version":')).listen(0)
-  const address = `http://localhost:${(server.address() as AddressInfo).port}`
+  const url = `http://localhost:${(server.address() as AddressInfo).port}`
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const caller = new AbortController()
-  const response = await fetchWithTimeout(address, { signal: caller.signal })
+  const response = await fetchWithTimeout(url, { signal: caller.signal })
   const text = response.text()
   vi.advanceTimersByTime(DEFAULT_FETCH_TIMEOUT_MS)
   caller.abort(new Error('页面已关闭'))

@@ -14,14 +14,14 @@ const xhtml = (body: string, prolog = '') =>
 
 test.each([
   ['script', HTML, `<p>a</p><script>${RUN}</script><p>b</p>`],
-  ['script of an address', XHTML, xhtml(`<script src="data:text/javascript,${RUN}"></script>`)],
+  ['script of a URL', XHTML, xhtml(`<script src="data:text/javascript,${RUN}"></script>`)],
   ['event attribute', HTML, `<img src="data:," onerror="${RUN}">`],
   [
     'picture that hides the type of its document',
     HTML,
     `<img name="contentType"><noscript><!--</noscript><img src=data:, onerror=${RUN}>--></noscript>`,
   ],
-  ['script address in a frame', HTML, `<iframe src=" java&#10;script:parent.${RUN}"></iframe>`],
+  ['script URL in a frame', HTML, `<iframe src=" java&#10;script:parent.${RUN}"></iframe>`],
   ['document in an attribute', HTML, `<iframe srcdoc="<script>parent.${RUN}</script>"></iframe>`],
   [
     'end tag hidden in an attribute',
@@ -69,11 +69,11 @@ test.each(['attributes', 'localName', 'removeAttributeNode'])(
   },
 )
 
-test('a drawing written into its address is a picture, not a page in a frame or a part of this one', () => {
-  const address = 'data:image/svg+xml,%3Csvg/%3E'
-  const source = `<img src="${address}"><svg><use xlink:href="${address}#a"/></svg><iframe src="${address}">`
+test('a drawing written into its URL is a picture, not a page in a frame or a part of this one', () => {
+  const url = 'data:image/svg+xml,%3Csvg/%3E'
+  const source = `<img src="${url}"><svg><use xlink:href="${url}#a"/></svg><iframe src="${url}">`
   const shown = parse(harmlessMarkup(parse(source, HTML)), HTML)
-  expect(shown.querySelector('img')?.getAttribute('src')).toBe(address)
+  expect(shown.querySelector('img')?.getAttribute('src')).toBe(url)
   expect(shown.querySelector('use')?.attributes).toHaveLength(0)
   expect(shown.querySelector('iframe')?.getAttribute('src')).toBeNull()
 })
@@ -105,7 +105,7 @@ function parse(source: string, type: string): Document {
   return new DOMParser().parseFromString(source, type as DOMParserSupportedType)
 }
 
-/** Loads markup the way the reader does: from an object address, in a frame that allows scripts. */
+/** Loads markup the way the reader does: from an object URL, in a frame that allows scripts. */
 async function show(markup: string, type: string): Promise<Document> {
   const frame = document.createElement('iframe')
   frame.sandbox.value = 'allow-same-origin allow-scripts'

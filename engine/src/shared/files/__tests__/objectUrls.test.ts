@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
-import { ObjectAddresses } from '../objectAddresses'
+import { ObjectUrls } from '../objectUrls'
 
 const blob = new Blob(['x'])
-const isLive = async (address: string | undefined) =>
-  fetch(address!).then(
+const isLive = async (url: string | undefined) =>
+  fetch(url!).then(
     () => true,
     () => false,
   )
 
-test('an address lives until its last holder lets go', async () => {
-  const addresses = new ObjectAddresses()
+test('a URL lives until its last holder lets go', async () => {
+  const urls = new ObjectUrls()
   let loads = 0
   const loadPicture = async () => {
     loads++
@@ -17,56 +17,56 @@ test('an address lives until its last holder lets go', async () => {
   }
   let picture: string | undefined
   const openChapter = (name: string) =>
-    addresses.hold(name, async (chapter) => {
-      picture = await addresses.hold('picture', loadPicture, chapter)
-      await addresses.hold('picture', loadPicture, chapter)
+    urls.hold(name, async (chapter) => {
+      picture = await urls.hold('picture', loadPicture, chapter)
+      await urls.hold('picture', loadPicture, chapter)
       return blob
     })
   const [first, again] = await Promise.all([openChapter('one'), openChapter('one')])
   await openChapter('two')
   expect([again, loads]).toEqual([first, 1])
 
-  addresses.release('one')
+  urls.release('one')
   expect(await isLive(first)).toBe(true)
-  addresses.release('one')
+  urls.release('one')
   expect([await isLive(first), await isLive(picture)]).toEqual([false, true])
-  addresses.release('two')
+  urls.release('two')
   expect(await isLive(picture)).toBe(false)
 })
 
 test('what is let go before it is made is cleared away, and can be asked for again', async () => {
-  const addresses = new ObjectAddresses()
+  const urls = new ObjectUrls()
   let picture: string | undefined
   const load = () =>
-    addresses.hold('chapter', async (chapter) => {
-      picture = await addresses.hold('picture', async () => blob, chapter)
+    urls.hold('chapter', async (chapter) => {
+      picture = await urls.hold('picture', async () => blob, chapter)
       return blob
     })
   const early = load()
-  addresses.release('chapter')
+  urls.release('chapter')
   const late = await load()
   expect([await isLive(await early), await isLive(late), await isLive(picture)]).toEqual([
     false,
     true,
     true,
   ])
-  addresses.destroy()
+  urls.destroy()
   expect([await isLive(late), await isLive(picture)]).toEqual([false, false])
 })
 
 test('a failure is not remembered', async () => {
-  const addresses = new ObjectAddresses()
-  await expect(addresses.hold('a', () => Promise.reject(new Error('torn')))).rejects.toThrow('torn')
-  expect(await addresses.hold('a', async () => undefined)).toBeUndefined()
-  expect(await isLive(await addresses.hold('a', async () => blob))).toBe(true)
+  const urls = new ObjectUrls()
+  await expect(urls.hold('a', () => Promise.reject(new Error('torn')))).rejects.toThrow('torn')
+  expect(await urls.hold('a', async () => undefined)).toBeUndefined()
+  expect(await isLive(await urls.hold('a', async () => blob))).toBe(true)
 })
 
 test('documents that show each other do not wait for each other for ever', async () => {
-  const addresses = new ObjectAddresses()
+  const urls = new ObjectUrls()
   const load = (name: string, other: string): Promise<string | undefined> =>
-    addresses.hold(name, async (resource) => {
-      if (addresses.isCircular(other, resource)) return blob
-      await addresses.hold(other, async () => blob, resource)
+    urls.hold(name, async (resource) => {
+      if (urls.isCircular(other, resource)) return blob
+      await urls.hold(other, async () => blob, resource)
       return blob
     })
   expect(await Promise.all([load('a', 'b'), load('b', 'a')])).toEqual([

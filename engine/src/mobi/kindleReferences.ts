@@ -29,9 +29,9 @@ export function findResources(text: string): string[] {
   return [...new Set(text.match(RESOURCE))]
 }
 
-/** Writes addresses in place of references. */
-export function replaceResources(text: string, addresses: Map<string, string>): string {
-  return text.replace(RESOURCE, (reference) => addresses.get(reference) ?? reference)
+/** Writes URLs in place of references. */
+export function replaceResources(text: string, urls: Map<string, string>): string {
+  return text.replace(RESOURCE, (reference) => urls.get(reference) ?? reference)
 }
 
 export function parseResource(reference: string): ResourceReference {

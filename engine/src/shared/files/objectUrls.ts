@@ -1,12 +1,12 @@
-/** A resource whose address is being made or in use. While it is made it can hold other resources. */
-export interface AddressedResource {
+/** A resource whose URL is being made or in use. While it is made it can hold other resources. */
+export interface ServedResource {
   readonly key: string
 }
 
-interface Resource extends AddressedResource {
+interface Resource extends ServedResource {
   holders: number
-  address: Promise<string | undefined>
-  /** Known once the address is made; only then can it be revoked. */
+  url: Promise<string | undefined>
+  /** Known once the URL is made; only then can it be revoked. */
   made?: string
   isSettled: boolean
   held: Set<Resource>
@@ -16,37 +16,37 @@ interface Resource extends AddressedResource {
 type Content = Blob | null | undefined
 
 /**
- * One object address per resource, shared by everything that shows it and revoked when the last
- * holder lets go. Overlapping requests for a resource wait for the same address.
+ * One object URL per resource, shared by everything that shows it and revoked when the last
+ * holder lets go. Overlapping requests for a resource wait for the same URL.
  */
-export class ObjectAddresses {
+export class ObjectUrls {
   readonly #resources = new Map<string, Resource>()
 
   /**
-   * The address of a resource, made from `load` on first use; nothing when there is no content.
+   * The URL of a resource, made from `load` on first use; nothing when there is no content.
    * Without a holder every call counts and needs its own `release`. A holding resource counts once
-   * and lets go by itself; it must wait for each address before it asks for the next.
+   * and lets go by itself; it must wait for each URL before it asks for the next.
    */
   async hold(
     key: string,
-    load: (resource: AddressedResource) => Promise<Content>,
-    holder?: AddressedResource,
+    load: (resource: ServedResource) => Promise<Content>,
+    holder?: ServedResource,
   ): Promise<string | undefined> {
     const resource = this.#resources.get(key) ?? this.#make(key, load)
     const parent = holder as Resource | undefined
     if (!parent?.held.has(resource)) resource.holders++
-    if (!parent) return resource.address
+    if (!parent) return resource.url
     parent.held.add(resource)
     parent.waitsFor = resource
     try {
-      return await resource.address
+      return await resource.url
     } finally {
       parent.waitsFor = undefined
     }
   }
 
   /** True when the resource is itself waiting for the holder, so that neither would ever be made. */
-  isCircular(key: string, holder: AddressedResource | undefined): boolean {
+  isCircular(key: string, holder: ServedResource | undefined): boolean {
     let resource = this.#resources.get(key)
     while (resource && resource !== holder) resource = resource.waitsFor
     return resource !== undefined
@@ -61,17 +61,17 @@ export class ObjectAddresses {
     for (const resource of this.#resources.values()) this.#drop(resource)
   }
 
-  #make(key: string, load: (resource: AddressedResource) => Promise<Content>): Resource {
+  #make(key: string, load: (resource: ServedResource) => Promise<Content>): Resource {
     const resource: Resource = {
       key,
       holders: 0,
-      address: Promise.resolve(undefined),
+      url: Promise.resolve(undefined),
       isSettled: false,
       held: new Set(),
     }
     this.#resources.set(key, resource)
     // Starts a moment later, when whoever asked is already known to wait for it.
-    resource.address = Promise.resolve(resource)
+    resource.url = Promise.resolve(resource)
       .then(load)
       .then((content) => {
         if (content) resource.made = URL.createObjectURL(content)
