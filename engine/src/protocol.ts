@@ -36,7 +36,7 @@ export interface Commands {
   /** Has no effect any more. */
   showContent: undefined
 
-  /** Replaces all marks of saved words; a bare list stands for its `words`. */
+  /** Replaces all marks of staged words; a bare list stands for its `words`. */
   markWords: { words: WordMarkEntry[]; theme?: MarkTheme } | WordMarkEntry[]
   clearWordMarks: undefined
   /** Adds words to the table of tiers and colours them. */

@@ -350,7 +350,7 @@ export interface WordLinkItem {
   stagedWordId: number
   linkedWord: string
   type: string
-  /** The saved word that the link points to, when there is one. */
+  /** The staged word that the link points to, when there is one. */
   toId?: number | null
   createdAt: number
 }

@@ -33,7 +33,7 @@ export async function lookupSenseCandidates(word: string): Promise<SenseCandidat
   return (await lookupWordWithPhonetic(word)).candidates
 }
 
-/** The senses of many saved words, by their ids; words that the dictionary lacks are left out. */
+/** The senses of many staged words, by their ids; words that the dictionary lacks are left out. */
 export async function prefetchCandidates(
   words: Pick<StagedWord, 'id' | 'word'>[],
   onProgress?: (done: number, total: number) => void,

@@ -2,7 +2,7 @@ import type { ZipLoader } from '../../engine/src/shared/files/zipLoader'
 import { onBookCachesDropped } from '../db/books/bookFileEvents'
 import type { StoredBytes } from '../db/schema'
 
-/** Many saved words of a book can ask for its chapters, so its archive is opened once. */
+/** Many staged words of a book can ask for its chapters, so its archive is opened once. */
 const archives = new Map<number, Promise<ZipLoader>>()
 
 onBookCachesDropped((bookId) => archives.delete(bookId))

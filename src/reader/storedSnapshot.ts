@@ -8,7 +8,7 @@ import { cfiSpineIndex, toRangeFromCfi } from './cfi'
 const COMPARED_CHARS = 40
 
 /**
- * The paragraphs around a saved word, taken from the book's stored file. Null when the place cannot
+ * The paragraphs around a staged word, taken from the book's stored file. Null when the place cannot
  * be found or holds another sentence than the expected one.
  */
 export async function snapshotFromStoredEpub(

@@ -129,7 +129,7 @@ export async function lookupPhonetic(word: string): Promise<string> {
   }
 }
 
-/** What to write into a saved word; empty when it has a phonetic already. */
+/** What to write into a staged word; empty when it has a phonetic already. */
 export function phoneticToBackfill(saved?: string | null, found?: string | null): string {
   return cleanPhonetic(saved) ? '' : cleanPhonetic(found)
 }

@@ -3,7 +3,7 @@ import { buildSummaryHtml } from '../../src/db/cards/cardSummary'
 import { type Card, SEC_PER_DAY } from '../../src/db/records'
 import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
-import { makeSavedWord } from '../fixtures/savedWord'
+import { makeStagedWord } from '../fixtures/stagedWord'
 import { readRecords, readSetting, type StoredRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { openWithRecords } from './steps/start'
@@ -155,8 +155,8 @@ test('a link of an own type shows with its note at both ends, and goes with its 
   page,
 }) => {
   const stagedWords = [
-    { ...makeSavedWord(), id: 1, createdAt: 1 },
-    { ...makeSavedWord({ word: 'Dash', exampleSentence: 'Dash it all.' }), id: 2, createdAt: 2 },
+    { ...makeStagedWord(), id: 1, createdAt: 1 },
+    { ...makeStagedWord({ word: 'Dash', exampleSentence: 'Dash it all.' }), id: 2, createdAt: 2 },
   ]
   await openWith(page, '/word-link/1', { stagedWords })
   await button(page, '添加关联').click()

@@ -29,7 +29,7 @@ export function uncoloredTexts(doc: Document): Text[] {
 }
 
 /**
- * The texts in which saved words are looked for, as they would be without the marks of such words: each
+ * The texts in which staged words are looked for, as they would be without the marks of such words: each
  * in the pieces that it has now.
  */
 export function textsInPieces(doc: Document): Text[][] {

@@ -85,7 +85,7 @@ function setGate(mask: unknown, simple: unknown): void {
   if (typeof simple === 'boolean') tiers.gate.simple = simple
 }
 
-/** The marks of saved words follow the page's colours even when no tier shows. */
+/** The marks of staged words follow the page's colours even when no tier shows. */
 function spreadThemeToWordMarkDocs(theme: MarkTheme): void {
   for (const doc of collectTierTargets().documents) {
     if (doc !== document && doc.getElementById(WORD_MARK_STYLE_ID)) {

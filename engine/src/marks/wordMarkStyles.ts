@@ -1,6 +1,6 @@
 /**
- * Saved words have dots below them, and a capsule around them where they were saved. Otherwise the type in
- * a mark stays that of the text around it, whatever the book or the reader say about spans.
+ * Staged words have dots below them, and a capsule around them where they were saved. Otherwise the
+ * type in a mark stays that of the text around it, whatever the book or the reader say about spans.
  */
 export const WLM_CSS = `
 :root { --word-dot: rgba(244, 63, 94, .55); --word-capsule: rgba(45, 212, 191, .18); }

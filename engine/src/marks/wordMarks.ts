@@ -5,14 +5,14 @@ import { LatestRequest } from '../shared/latestRequest'
 import { collectTierTargets } from './chapterDocuments'
 import { unwrapKeepChildren } from './domRevision'
 import { type TextMark, textsInPieces, visibleFirst, wrapParts } from './markedText'
-import { type SavedWordMatch, SavedWords } from './savedWords'
+import { type StagedWordMatch, StagedWords } from './stagedWords'
 import { rewriteGradually, runInSlices } from './textPasses'
 import { WLM_CSS } from './wordMarkStyles'
 
 export const WORD_MARK_STYLE_ID = 'wlm-style'
 
 /**
- * The app clears all marks before it reads the saved words anew. Marks that stay for that moment do not
+ * The app clears all marks before it reads the staged words anew. Marks that stay for that moment do not
  * blink at every new chapter.
  */
 const CLEARING_DELAY_MS = 150
@@ -28,7 +28,7 @@ export function clearWordMarks(): void {
   clearing = window.setTimeout(() => markAll([]), CLEARING_DELAY_MS)
 }
 
-/** Marks the saved words in every chapter there is. Without any words the old marks stay. */
+/** Marks the staged words in every chapter there is. Without any words the old marks stay. */
 export function applyWordMarks(data: Commands['markWords']): void {
   const { words: entries, theme } = Array.isArray(data) ? { words: data } : data
   if (!entries?.length) return
@@ -43,7 +43,7 @@ export function ensureWordMarkCss(doc: Document): void {
 
 function markAll(entries: WordMarkEntry[], theme?: string): void {
   const isLatest = requests.begin()
-  const words = new SavedWords(entries)
+  const words = new StagedWords(entries)
   const chapters = new Map(shownChapters().map(({ doc, index }) => [doc, index]))
   for (const doc of collectTierTargets().documents) {
     ensureWordMarkCss(doc)
@@ -56,7 +56,7 @@ function markAll(entries: WordMarkEntry[], theme?: string): void {
 
 function* markTexts(
   doc: Document,
-  words: SavedWords,
+  words: StagedWords,
   cfis: string[],
   isLatest: () => boolean,
 ): Generator<number> {
@@ -70,7 +70,7 @@ function* markTexts(
 }
 
 /** Marks that are right already stay, so that none blinks while the reader saves another word. */
-function markText(pieces: Text[], words: SavedWords, places: SavedPlace[]): boolean {
+function markText(pieces: Text[], words: StagedWords, places: SavedPlace[]): boolean {
   const wanted = words.matchesIn(pieces.map(({ data }) => data).join('')).map((match) => {
     const isHere = places.some((place) => covers(place, pieces, match))
     return { ...match, className: `wlm-${match.level}${isHere ? ' wlm-rec' : ''}` }
@@ -102,7 +102,7 @@ function marksIn(pieces: Text[]): (TextMark & { element: Element })[] {
 }
 
 /** Whether a word found in a text is the very one that was saved. */
-function covers(place: SavedPlace, pieces: Text[], { start, end }: SavedWordMatch): boolean {
+function covers(place: SavedPlace, pieces: Text[], { start, end }: StagedWordMatch): boolean {
   return (
     offsetIn(pieces, place.startContainer, place.startOffset) <= start &&
     offsetIn(pieces, place.endContainer, place.endOffset) >= end

@@ -25,7 +25,7 @@ export interface CardBackData<Sentence extends BookSentence = BookSentence> {
   soundFilename?: string
   definitions?: CardDefinition[]
   contextSentence?: string
-  /** Every sentence of the word; the place is known while the saved word exists. */
+  /** Every sentence of the word; the place is known while the staged word exists. */
   contextSentences?: { text: string; place?: Sentence }[]
   example?: string
   exampleTranslation?: string
@@ -38,7 +38,7 @@ export interface CardBackData<Sentence extends BookSentence = BookSentence> {
   inflection?: string
 }
 
-/** The sentences of the card's saved words stand in for those stored with the card. */
+/** The sentences of the card's staged words stand in for those stored with the card. */
 export function cardToBackDetail<Sentence extends BookSentence>(
   card: Card,
   sentences: Sentence[] = [],

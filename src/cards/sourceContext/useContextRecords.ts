@@ -17,7 +17,7 @@ export interface ContextRecord {
 
 const NONE: ContextRecord[] = []
 
-/** The sentences of the saved words that a card was made from, oldest first. */
+/** The sentences of the staged words that a card was made from, oldest first. */
 export function useContextRecords(cardId: number | undefined): ContextRecord[] {
   const read = useCallback(
     async () => (cardId === undefined ? NONE : readContextRecords(cardId)),

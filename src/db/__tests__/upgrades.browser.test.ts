@@ -59,7 +59,7 @@ test('cards of the first version get today’s fields', async () => {
   expect(await db.decks.count()).toBe(1)
 })
 
-test('saved words of version 15 get senses and sentence in their own fields', async () => {
+test('staged words of version 15 get senses and sentence in their own fields', async () => {
   await upgrade(15, {
     stagedWords: [
       { word: 'run', bookId: 1, meaning: '跑', contextSentence: 'I run.', createdAt: 1 },
@@ -137,7 +137,7 @@ const formerLinks: FormerRows = {
   ],
 }
 
-test('links and notes of a word go to each saved word of it', async () => {
+test('links and notes of a word go to each staged word of it', async () => {
   await upgrade(35, {
     ...formerLinks,
     stagedWords: [
@@ -164,7 +164,7 @@ test('links and notes of a word go to each saved word of it', async () => {
   ])
 })
 
-test('without saved words the former links and notes are not taken over', async () => {
+test('without staged words the former links and notes are not taken over', async () => {
   await upgrade(35, formerLinks)
   expect(await db.wordLinkItems.count()).toBe(0)
   expect(await db.wordNoteItems.count()).toBe(0)

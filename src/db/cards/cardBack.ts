@@ -62,7 +62,7 @@ export function parseCardBack(back: string | null | undefined): ParsedCardBack {
   })
 }
 
-/** Reads the definitions field of a card or a saved word: JSON, or one line a definition. */
+/** Reads the definitions field of a card or a staged word: JSON, or one line a definition. */
 export function parseStoredDefinitions(stored: string | null | undefined): CardDefinition[] {
   if (!stored) return []
   try {

@@ -73,8 +73,8 @@ async function archiveCards(ids: number[]): Promise<void> {
     queue: CardQueue.Review,
   }
   await db.cards.bulkUpdate(ids.map((key) => ({ key, changes })))
-  const savedWordIds = await db.stagedWords.where('cardId').anyOf(ids).primaryKeys()
-  if (savedWordIds.length) await deleteStagedWords(savedWordIds)
+  const stagedWordIds = await db.stagedWords.where('cardId').anyOf(ids).primaryKeys()
+  if (stagedWordIds.length) await deleteStagedWords(stagedWordIds)
 }
 
 /** One query a card: a query for many cards would step through their entries one by one. */

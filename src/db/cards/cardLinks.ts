@@ -4,7 +4,7 @@ import { getWordPairNotesMap, pairKeyString } from '../words/pairNotes'
 import { getWordLinksMap, type WordLinksByType } from '../words/wordLinks'
 import { getWordNotesMap } from '../words/wordNotes'
 
-/** What a new card takes over from its saved word's links and note. */
+/** What a new card takes over from its staged word's links and note. */
 export interface CardLinkInfo {
   groups: WordLinkGroup[]
   note?: string
@@ -16,7 +16,7 @@ export async function buildCardLinkInfo(word: LinkableWord): Promise<CardLinkInf
   return (await prefetchCardLinkInfo([word])).get(word.id) ?? { groups: [] }
 }
 
-/** The same for many saved words, by their ids. */
+/** The same for many staged words, by their ids. */
 export async function prefetchCardLinkInfo(
   words: LinkableWord[],
 ): Promise<Map<number, CardLinkInfo>> {

@@ -24,13 +24,13 @@ export type QuickCardPayload = NewStagedWord & { selection: SenseSelection }
 export interface QuickCard {
   wordId: number
   cardId: number
-  /** The saved word was made together with the card. */
+  /** The staged word was made together with the card. */
   excerptCreated: boolean
-  /** The card that the saved word had before. */
+  /** The card that the staged word had before. */
   previousCardId?: number
 }
 
-/** A step on the page that makes cards from saved words. */
+/** A step on the page that makes cards from staged words. */
 export interface CardifyAction {
   kind: 'card' | 'skip'
   wordId: number
@@ -73,7 +73,7 @@ export async function quickCardFromLookup({
   }
 }
 
-/** Takes a quick card back, with the saved word when it was made for it. */
+/** Takes a quick card back, with the staged word when it was made for it. */
 export function undoQuickCard(card: QuickCard): Promise<void> {
   const { wordId, cardId, excerptCreated, previousCardId } = card
   const tables = [db.cards, db.stagedWords, db.wordLinkItems, db.wordNoteItems]
@@ -86,7 +86,7 @@ export function undoQuickCard(card: QuickCard): Promise<void> {
 }
 
 /**
- * Makes a card from a saved word, in a wordbook or else in its book's deck for the day on which it
+ * Makes a card from a staged word, in a wordbook or else in its book's deck for the day on which it
  * was saved. Null without a sense or when the word is gone.
  */
 export async function createCardFromSelections(

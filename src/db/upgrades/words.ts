@@ -17,7 +17,7 @@ interface FormerNote {
 
 /** The looked-up senses and the sentence move to fields of their own; the old fields stay. */
 export async function splitMeanings(transaction: Transaction): Promise<void> {
-  await savedWords(transaction)
+  await stagedWords(transaction)
     .toCollection()
     .modify((word) => {
       word.pos = ''
@@ -27,16 +27,16 @@ export async function splitMeanings(transaction: Transaction): Promise<void> {
 }
 
 export async function dropStatus(transaction: Transaction): Promise<void> {
-  await savedWords(transaction)
+  await stagedWords(transaction)
     .toCollection()
     .modify((word: StagedWord & { status?: unknown }) => {
       delete word.status
     })
 }
 
-/** Links and notes belonged to a word's text; now every saved word has its own. */
+/** Links and notes belonged to a word's text; now every staged word has its own. */
 export async function moveLinksAndNotes(transaction: Transaction): Promise<void> {
-  const words = await savedWords(transaction).toArray()
+  const words = await stagedWords(transaction).toArray()
   if (!words.length) return
 
   const formerNotes = await transaction.table<FormerNote, string>('wordNotes').toArray()
@@ -74,11 +74,11 @@ export async function moveLinksAndNotes(transaction: Transaction): Promise<void>
     .bulkAdd(items)
 }
 
-/** A link points to the newest saved word of its text. */
+/** A link points to the newest staged word of its text. */
 export async function findLinkTargets(transaction: Transaction): Promise<void> {
   const links = transaction.table<WordLinkItem, number>('wordLinkItems')
   if (!(await links.count())) return
-  const words = await savedWords(transaction).toArray()
+  const words = await stagedWords(transaction).toArray()
   words.sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0))
   const newest = new Map<string, number>()
   for (const { word, id } of words) {
@@ -118,6 +118,6 @@ function isWhiteSpace(character: string | undefined): boolean {
   return character !== undefined && /\p{White_Space}/u.test(character)
 }
 
-function savedWords(transaction: Transaction) {
+function stagedWords(transaction: Transaction) {
   return transaction.table<StagedWord, number>('stagedWords')
 }

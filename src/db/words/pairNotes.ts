@@ -8,7 +8,7 @@ interface LinkedPair {
   type: string
 }
 
-/** The same two words for both orders: compared as saved words are, the smaller one first. */
+/** The same two words for both orders: compared as staged words are, the smaller one first. */
 function wordPairKey(a: string, b: string): [string, string] {
   const [first, second] = [normalizeWord(a), normalizeWord(b)]
   return first <= second ? [first, second] : [second, first]

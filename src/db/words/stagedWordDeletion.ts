@@ -4,7 +4,7 @@ export function deleteStagedWord(id: number): Promise<void> {
   return deleteStagedWords([id])
 }
 
-/** Deletes saved words with their notes and their links in both directions. */
+/** Deletes staged words with their notes and their links in both directions. */
 export async function deleteStagedWords(ids: number[]): Promise<void> {
   if (!ids.length) return
   await db.transaction('rw', db.stagedWords, db.wordLinkItems, db.wordNoteItems, async () => {

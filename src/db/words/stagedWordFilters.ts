@@ -4,7 +4,7 @@ import { db, type StagedWord } from '../schema'
 import { startStagedWordSearch } from './stagedWordSearch'
 import { newestFirst, normalizeSentence } from './stagedWords'
 
-/** What the notebook of saved words shows. */
+/** What the notebook of staged words shows. */
 export interface StagedWordFilter {
   cardStatus: 'all' | 'uncarded' | 'cardified'
   dateRange: 'all' | 'today' | '7d' | '30d'

@@ -6,7 +6,7 @@ import { newestFirst, normalizeSentence } from './stagedWords'
 
 type WordForms = Pick<StagedWord, 'word' | 'inflection'>
 
-/** Takes the saved words in any order and in any number of steps. */
+/** Takes the staged words in any order and in any number of steps. */
 interface StagedWordSearch {
   examine: (word: StagedWord) => void
   /** The best first, the newest first among equals. */
@@ -21,7 +21,7 @@ const NO_HIT = { hit: false, score: 0 }
  */
 export function startStagedWordSearch(query: string): StagedWordSearch {
   const isChinese = /[\u4e00-\u9fff]/.test(query)
-  const scoreOf = savedWordScorer(query)
+  const scoreOf = stagedWordScorer(query)
   const hits: { word: StagedWord; score: number }[] = []
   const inText: StagedWord[] = []
   return {
@@ -43,7 +43,7 @@ export function startStagedWordSearch(query: string): StagedWordSearch {
 }
 
 /** One word of a query may be misspelt or only begun; several must stand there as typed. */
-export function savedWordScorer(
+export function stagedWordScorer(
   query: string,
 ): (saved: WordForms) => { hit: boolean; score: number } {
   const text = foldText(collapseLower(query))

@@ -5,7 +5,7 @@ export type NewStagedWord = Omit<StagedWord, 'id' | 'createdAt'>
 
 /** A word to mark in a book's pages. */
 interface WordMarkEntry {
-  /** The form that stood in the text, else the saved word. */
+  /** The form that stood in the text, else the staged word. */
   word: string
   /** How often it was looked up in this book. */
   count: number
@@ -13,7 +13,7 @@ interface WordMarkEntry {
   cfis: string[]
 }
 
-/** The form in which saved words, linked words and notes on them are compared. */
+/** The form in which staged words, linked words and notes on them are compared. */
 export const normalizeWord = collapseLower
 
 export function normalizeSentence(sentence: string | null | undefined): string {

@@ -5,7 +5,7 @@ import { normalizeWord } from './stagedWords'
 
 export interface LinkedWordRef {
   word: string
-  /** The saved word that is linked, when there is one. */
+  /** The staged word that is linked, when there is one. */
   toId: number | null
 }
 
@@ -19,7 +19,7 @@ function emptyLinks(): WordLinksByType {
   return {}
 }
 
-/** Links a saved word to another word; a link that exists is not added again. */
+/** Links a staged word to another word; a link that exists is not added again. */
 export async function addWordLink(
   stagedWordId: number,
   linkedWord: string,
@@ -57,7 +57,7 @@ export async function removeWordLink(
   })
 }
 
-/** Removes the links that other saved words with this text have to a word. */
+/** Removes the links that other staged words with this text have to a word. */
 export async function removeIncomingWordLinks(
   stagedWordId: number,
   linkedWord: string,
@@ -113,7 +113,7 @@ export function distinctIds(ids: number[]): number[] {
 }
 
 /**
- * The records whose `field` names one of these saved words. Reads one stretch of the index, since
+ * The records whose `field` names one of these staged words. Reads one stretch of the index, since
  * words shown together lie close and a request for each takes longer.
  */
 export async function recordsOfWords<Item>(

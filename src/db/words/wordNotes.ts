@@ -5,7 +5,7 @@ export async function getWordNote(stagedWordId: number): Promise<string> {
   return (await db.wordNoteItems.get(stagedWordId))?.content ?? ''
 }
 
-/** Stores a saved word's note; a blank one deletes it. */
+/** Stores a staged word's note; a blank one deletes it. */
 export async function saveWordNote(stagedWordId: number, content: string): Promise<void> {
   if (!content.trim()) return db.wordNoteItems.delete(stagedWordId)
   await db.wordNoteItems.put({ stagedWordId, content, updatedAt: Date.now() })

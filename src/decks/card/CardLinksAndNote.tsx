@@ -17,7 +17,7 @@ interface CardLinksAndNoteProps extends Pick<WordLinkPanelProps, 'onOpenWord' | 
   onChange: (changes: Partial<CardEditState>) => void
 }
 
-/** The link panel over a card's own copy of its links; the saved words' links are not touched. */
+/** The link panel over a card's own copy of its links; the staged words' links are not touched. */
 export function CardLinksAndNote({ word, state, onChange, ...host }: CardLinksAndNoteProps) {
   const { meta } = useLinkTypes()
   const groups = state.linkGroups

@@ -55,7 +55,7 @@ test.each([
   expect(resolveZipPath(base, reference)).toBe(path)
 })
 
-test('the paragraphs around a saved word are read from its book', async () => {
+test('the paragraphs around a staged word are read from its book', async () => {
   const snapshot = await snapshotFromStoredEpub(1, book.buffer, startIn, ' She runs home. ')
   const text = snapshot?.snapshotText ?? ''
   expect(text).toContain('One.\n\nShe runs home.\n\nThree.')

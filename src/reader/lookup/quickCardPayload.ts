@@ -13,7 +13,10 @@ type SenseFields = Pick<
   'pos' | 'definition' | 'meaning' | 'extraExample' | 'selection'
 >
 
-/** The saved word and card for a lookup: from the AI's meaning, else from the first dictionary sense. */
+/**
+ * The staged word and card for a lookup: from the AI's meaning, else from the first dictionary
+ * sense.
+ */
 export function buildQuickCardPayload(
   book: { id: number; title: string },
   selected: SelectedText,

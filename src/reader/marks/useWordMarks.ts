@@ -4,7 +4,10 @@ import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import type { ReaderSettingValues } from '../appearance/readerSettings'
 import type { ReaderCommands } from '../host/bridge'
 
-/** Marks the book's saved words in the page, anew in every chapter. `frame` is null until it is ready. */
+/**
+ * Marks the book's staged words in the page, anew in every chapter. `frame` is null until it is
+ * ready.
+ */
 export function useWordMarks(
   bookId: number,
   commands: ReaderCommands,

@@ -66,7 +66,7 @@ export function usePronunciationRepair(
   }
 }
 
-/** Writes the phonetic into the card and the saved word behind it; true when the card got one. */
+/** Writes the phonetic into the card and the staged word behind it; true when the card got one. */
 async function fillPhonetic(card: Card, word: string, onChanged: (card: Card) => void) {
   if (!needsPhoneticBackfill(card)) return false
   const phonetic = await lookupPhonetic(word)

@@ -3,7 +3,7 @@ import type { CocaFrequencyTable } from '../cocaFrequency'
 import { createLemmaFinder } from './lemmas'
 import type { ReadingCount } from './vocabCalibration'
 
-/** The lemmas of all saved words. */
+/** The lemmas of all staged words. */
 export async function readingPenaltyWords(table: CocaFrequencyTable): Promise<Set<string>> {
   // The rows hold whole dictionary entries; the index has the words alone.
   const words = (await db.stagedWords.orderBy('word').keys()) as string[]

@@ -3,7 +3,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { MemoryRouter } from 'react-router-dom'
 import type { Bench } from '../../../scripts/bench/bench'
 import { longestTask } from '../../../scripts/bench/gauges'
-import { manySavedWords } from '../../../tests/fixtures/savedWord'
+import { manyStagedWords } from '../../../tests/fixtures/stagedWord'
 import { bareTransaction } from '../../db/__bench__/bareTransaction'
 import {
   DEFAULT_FILTERS,
@@ -34,7 +34,7 @@ const shownEntries = () => host.querySelectorAll('.staged-entry').length
 async function setup(): Promise<void> {
   if ((await db.stagedWords.count()) === WORD_COUNT) return
   await db.stagedWords.clear()
-  await db.stagedWords.bulkAdd(manySavedWords(WORD_COUNT))
+  await db.stagedWords.bulkAdd(manyStagedWords(WORD_COUNT))
 }
 
 function firstPageOf(fields: Partial<StagedWordFilter>) {
@@ -51,7 +51,7 @@ function readPage(words: IDBObjectStore): void {
 }
 
 export const firstPage: Bench = {
-  name: 'notebook: the first page of 20,000 saved words',
+  name: 'notebook: the first page of 20,000 staged words',
   setup,
   ours: firstPageOf({}),
   bare: bareRead(readPage),

@@ -70,7 +70,7 @@ export function CardSwitcherPanel({
   )
 }
 
-/** Counts through the saved words that share their text with others, by id. */
+/** Counts through the staged words that share their text with others, by id. */
 function numberRepeatedWords(words: StagedWord[]): Map<number, number> {
   const idsByText = new Map<string, number[]>()
   for (const { id, word } of words) idsByText.set(word, [...(idsByText.get(word) ?? []), id])

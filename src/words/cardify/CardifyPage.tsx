@@ -15,7 +15,7 @@ import { loadVisit } from './loadVisit'
 import { useCardifyVisit } from './useCardifyVisit'
 import './cardifyPage.css'
 
-/** Turns the saved words that have no card into cards, one after another. */
+/** Turns the staged words that have no card into cards, one after another. */
 export function CardifyPage() {
   const [focusWordId] = useState<unknown>(useLocation().state?.focusWordId)
   const load = useCallback((closed: AbortSignal) => loadVisit(focusWordId, closed), [focusWordId])

@@ -32,10 +32,10 @@ interface WordFacts {
   linkInfo: ReadonlyMap<number, CardLinkInfo>
 }
 
-/** One walk through the saved words that have no card. */
+/** One walk through the staged words that have no card. */
 export interface CardifyVisit extends CardifyPlace, WordFacts {
   words: StagedWord[]
-  /** By saved word. */
+  /** By staged word. */
   processed: ReadonlyMap<number, CardifyResult>
   /** The senses of the last card made for a word's text. */
   carried: ReadonlyMap<string, ChosenSense[]>

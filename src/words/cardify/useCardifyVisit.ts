@@ -49,7 +49,7 @@ export function useCardifyVisit(loaded: CardifyVisit) {
     write('制卡失败，请重试', async () => {
       setGenerating(true)
       const card = await createCardFromSelections(words[index]!.id, senses, destination?.id)
-      // No card: the saved word was deleted elsewhere.
+      // No card: the staged word was deleted elsewhere.
       setVisit((now) => (card ? afterCard(now, senses, card) : moveOn(now, 'deleted')))
     })
 

@@ -2,7 +2,7 @@ import { parseStoredDefinitions } from '../../db/database'
 import { PosBadge } from '../../ui/PosBadge'
 import './definitionList.css'
 
-/** The stored definitions of a saved word, one a line. */
+/** The stored definitions of a staged word, one a line. */
 export function DefinitionList({ definition }: { definition: string }) {
   const entries = parseStoredDefinitions(definition)
   if (entries.length === 0) return null

@@ -4,7 +4,7 @@ import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { underlineWordInText } from '../../utils/text/textMarks'
-import { sentenceOf } from '../savedWordText'
+import { sentenceOf } from '../stagedWordText'
 import { formatRecentDate } from './recentDate'
 import './otherExcerpts.css'
 

@@ -12,7 +12,7 @@ import { underlineWordInText } from '../../utils/text/textMarks'
 import { LinkList } from '../links/LinkList'
 import { openLinkedWord } from '../links/openLinkedWord'
 import { NO_ANNOTATIONS, readAnnotations } from '../links/wordAnnotations'
-import { formOf, sentenceOf } from '../savedWordText'
+import { formOf, sentenceOf } from '../stagedWordText'
 import { DefinitionList } from './DefinitionList'
 import { HighlightSwitch } from './HighlightSwitch'
 import { OtherExcerptsPopover } from './OtherExcerptsPopover'
@@ -37,7 +37,7 @@ interface StagedWordDetailModalProps {
 
 const LEAVE_MS = 220
 
-/** Everything that is known of one saved word. */
+/** Everything that is known of one staged word. */
 export function StagedWordDetailModal({ word, ...props }: StagedWordDetailModalProps) {
   // The word stays in the modal while that fades.
   const [shown, setShown] = useState(word)

@@ -31,7 +31,7 @@ const DRAFTS_KEY = 'cardify_drafts_v1'
 const DRAFT_VERSION = 1
 export const CARDIFY_DRAFT_MAX_AGE_MS = 30 * DAY_MS
 
-/** Saved words of the same text and book share one draft. */
+/** Staged words of the same text and book share one draft. */
 export function loadCardifyDraft(bookTitle: string, word: string): CardifyDraft | null {
   const stored = readCardifyDrafts()[cardifiedKey(bookTitle, word)]
   if (!isRecord(stored) || stored.v !== DRAFT_VERSION) return null

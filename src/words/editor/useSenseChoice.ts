@@ -9,7 +9,7 @@ import {
   type SenseChoice,
 } from './senseChoice'
 
-/** A saved word, or just as much of one as a word from the dictionary has. */
+/** A staged word, or just as much of one as a word from the dictionary has. */
 export type EditedWord = Pick<StagedWord, 'word' | 'bookTitle'> & Partial<StagedWord>
 
 const DRAFT_SAVE_DELAY_MS = 300

@@ -11,7 +11,7 @@ import { SearchField } from '../../ui/controls/TextField'
 import { useLoaded } from '../../ui/useLoaded'
 import { boldMatchInText } from '../../utils/text/textMarks'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
-import { sentenceOf } from '../savedWordText'
+import { sentenceOf } from '../stagedWordText'
 import { useDebouncedSearch } from '../useDebouncedSearch'
 import { groupWordsByText } from './linkPicker'
 
@@ -29,7 +29,7 @@ const RECENT_EXCERPTS_LIMIT = 30
 const FOUND_EXCERPTS_LIMIT = 40
 const EXCERPT_GROUP_PREVIEW_ROWS = 3
 
-/** Finds the word to link among the saved words and in the dictionary. */
+/** Finds the word to link among the staged words and in the dictionary. */
 export function LinkTargetSearch(props: LinkTargetProps) {
   const [text, setText] = useState('')
   const { value: recent } = useLoaded(readRecentExcerpts, 'linkTargetSearch')
@@ -51,12 +51,12 @@ export function LinkTargetSearch(props: LinkTargetProps) {
         {isSlow && <output className="t-small muted">搜索中…</output>}
       </div>
       <div className="add-link-results">
-        {!results && recent && <SavedWordGroups words={recent} {...props} />}
+        {!results && recent && <StagedWordGroups words={recent} {...props} />}
         {results && (
           <>
             <h3>我的摘录</h3>
             {results.saved.length > 0 ? (
-              <SavedWordGroups words={results.saved} {...props} />
+              <StagedWordGroups words={results.saved} {...props} />
             ) : (
               <p>我的摘录无匹配</p>
             )}
@@ -103,15 +103,19 @@ async function searchTargets(query: string, selfWord: string) {
   }
 }
 
-function SavedWordGroups({ words, selfWord, ...props }: LinkTargetProps & { words: StagedWord[] }) {
+function StagedWordGroups({
+  words,
+  selfWord,
+  ...props
+}: LinkTargetProps & { words: StagedWord[] }) {
   const groups = [...groupWordsByText(words, selfWord)]
   if (groups.length === 0) return <p>我的摘录暂无词条</p>
   return groups.map(([word, records]) => (
-    <SavedWordGroup key={word} word={word} records={records} {...props} />
+    <StagedWordGroup key={word} word={word} records={records} {...props} />
   ))
 }
 
-function SavedWordGroup({
+function StagedWordGroup({
   word,
   records,
   linked,

@@ -8,7 +8,7 @@ interface LinksAndNotesSectionProps extends Omit<WordLinkPanelProps, 'selfWord'>
   onContentChange: (content: string) => void
 }
 
-/** A word's links with its note below, for a saved word and for a card. */
+/** A word's links with its note below, for a staged word and for a card. */
 export function LinksAndNotesSection({
   word,
   content,

@@ -17,7 +17,7 @@ import { OtherExcerptsPopover } from '../detail/OtherExcerptsPopover'
 import { usePeekedWord } from '../detail/usePeekedWord'
 import { useSiblings } from '../detail/useSiblings'
 import { WordHeading } from '../detail/WordHeading'
-import { formOf, sentenceOf } from '../savedWordText'
+import { formOf, sentenceOf } from '../stagedWordText'
 import { LinksAndNotesSection } from './LinksAndNotesSection'
 import { useStagedAnnotations } from './useStagedAnnotations'
 import './wordLinkPage.css'
@@ -25,7 +25,7 @@ import './wordLinkPage.css'
 const WORD_LINK_PAGE_EXIT_MS = 260
 const MARKED_FORM = { color: 'var(--primary)', fontWeight: 700 }
 
-/** Edits one saved word's links and notes; what is not saved goes with the page. */
+/** Edits one staged word's links and notes; what is not saved goes with the page. */
 export function WordLinkPage() {
   const wordId = Number(useParams().wordId) || 0
   const { key, state } = useLocation()

@@ -7,7 +7,7 @@ export function uniqueByWord<T extends { word: string }>(records: T[]): T[] {
   return records.filter(({ word }) => !seen.has(word) && seen.add(word))
 }
 
-/** Saved words by their text, newest first, without the word that is being linked. */
+/** Staged words by their text, newest first, without the word that is being linked. */
 export function groupWordsByText(
   records: StagedWord[],
   leftOut: string,

@@ -1,7 +1,7 @@
 import { db, getNewestStagedWord, type LinkedWordRef, type StagedWord } from '../../db/database'
 import { addStagedWordFromDictionary } from '../../dictionary/senseCandidates'
 
-/** Shows the saved word behind a link; one that was never saved is saved from the dictionary first. */
+/** Shows the staged word behind a link; one that was never saved is saved from the dictionary first. */
 export async function openLinkedWord(
   link: LinkedWordRef,
   onOpenWord: (word: StagedWord) => void,
@@ -17,7 +17,7 @@ export async function openLinkedWord(
   }
 }
 
-/** The saved word that a link points to; without that one, the newest of the same text. */
+/** The staged word that a link points to; without that one, the newest of the same text. */
 export async function findSavedLinkedWord({
   word,
   toId,

@@ -13,7 +13,7 @@ import {
   stageRemoval,
 } from './wordAnnotations'
 
-/** A saved word's links and notes with the user's unsaved edits laid over them. */
+/** A staged word's links and notes with the user's unsaved edits laid over them. */
 export function useStagedAnnotations({ id, word }: StagedWord) {
   const read = useCallback(() => readAnnotations({ id, word }), [id, word])
   const { value: stored, failed, setValue: setStored } = useLoaded(read, 'wordLinks')

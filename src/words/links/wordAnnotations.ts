@@ -14,7 +14,7 @@ import {
 } from '../../db/database'
 import { addStagedWordFromDictionary } from '../../dictionary/senseCandidates'
 
-/** What the user has attached to a saved word. */
+/** What the user has attached to a staged word. */
 interface WordAnnotations {
   note: string
   links: WordLinksByType

@@ -18,7 +18,7 @@ import {
   useNotesAndLinks,
 } from './useStagedWords'
 
-/** A saved word and one that it is linked to, as they were when the pair opened. */
+/** A staged word and one that it is linked to, as they were when the pair opened. */
 export interface FocusPair {
   a: StagedWord
   b: StagedWord

@@ -13,7 +13,7 @@ interface StagedEntriesProps {
   onOpenLink: (word: StagedWord, link: LinkedWordRef) => void
 }
 
-/** A page of saved words. Memoised, so that typing in the search box renders none of them. */
+/** A page of staged words. Memoised, so that typing in the search box renders none of them. */
 export const StagedEntries = memo(function StagedEntries({
   page: { rows, snapshot },
   viewMode,

@@ -35,7 +35,7 @@ interface StagingListProps {
 type Overlay =
   { kind: 'panel' } | { kind: 'detail'; word: StagedWord } | { kind: 'pair'; pair: FocusPair }
 
-/** The saved words under their filter bar, and the ways on from one of them. */
+/** The staged words under their filter bar, and the ways on from one of them. */
 export function StagingList({
   viewMode,
   onFocusActiveChange,

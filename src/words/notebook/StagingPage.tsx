@@ -16,7 +16,7 @@ const VIEW_MODES = [
   ['word', '精简'],
 ] as const
 
-/** The notebook of saved words. */
+/** The notebook of staged words. */
 export function StagingPage() {
   const [viewMode, setViewMode] = useState(readStagingViewMode)
   const [isFocused, setFocused] = useState(false)

@@ -11,7 +11,7 @@ import { clampedText, highlightAllHits, underlineWordInText } from '../../utils/
 import { formatDateTimeMinutes } from '../../utils/time/dateText'
 import { linkColorStyle } from '../links/LinkList'
 import type { useLinkTypes } from '../links/useLinkTypes'
-import { formOf, sentenceOf } from '../savedWordText'
+import { formOf, sentenceOf } from '../stagedWordText'
 import { CARD_STATUS_LABELS } from './stagingFilter'
 import type { NotesAndLinks } from './useStagedWords'
 import './stagedRows.css'
@@ -30,7 +30,7 @@ interface StagedSentenceRowProps {
 
 const SEARCH_HIT_STYLE = { background: 'var(--search-hit-bg)', borderRadius: 3 }
 
-/** A saved word in its sentence, with its links and its note. */
+/** A staged word in its sentence, with its links and its note. */
 export function StagedSentenceRow({
   word,
   query = '',
@@ -87,7 +87,7 @@ export function StagedSentenceRow({
   )
 }
 
-/** A saved word alone, for the short list. */
+/** A staged word alone, for the short list. */
 export function StagedWordRow({
   word,
   onOpen,

@@ -17,7 +17,7 @@ import { type DateRange, DEFAULT_STAGING_FILTER } from './stagingFilter'
 /** The figures on the quick chips; each is absent until it is read. */
 export type QuickCounts = Record<'today' | 'week' | 'uncarded', number | undefined>
 
-/** By saved word. */
+/** By staged word. */
 export interface NotesAndLinks {
   notes: ReadonlyMap<number, string>
   links: ReadonlyMap<number, WordLinksByType>
@@ -28,7 +28,7 @@ export const NO_NOTES_OR_LINKS: NotesAndLinks = { notes: new Map(), links: new M
 const STAGING_PAGE_SIZE = 40
 const SEARCH_DEBOUNCE_MS = 300
 
-/** The notebook's filter and search, and the saved words that pass them. */
+/** The notebook's filter and search, and the staged words that pass them. */
 export function useStagedWords() {
   const [filter, setFilter] = useState(DEFAULT_STAGING_FILTER)
   const [limit, setLimit] = useState(STAGING_PAGE_SIZE)

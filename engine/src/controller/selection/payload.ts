@@ -74,7 +74,7 @@ export function getPosition(target: Range | Element): SelectionPosition {
   return { left: start.x, top: start.y, right: end.x, bottom: end.y }
 }
 
-/** The sentence around a range, as it is kept with a saved word. */
+/** The sentence around a range, as it is kept with a staged word. */
 function buildRangeContextText(range: Range): string {
   const root = getContextRoot(range)
   const { selStart, selEnd } = resolveSelectionOffsets(root, range)

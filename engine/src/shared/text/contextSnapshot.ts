@@ -20,7 +20,7 @@ export const SNAPSHOT_BLOCK_RE = /^(?:P|DIV|LI|TD|TH|BLOCKQUOTE|H[1-6]|SECTION|A
 
 const SEPARATOR = '\n\n'
 
-/** The paragraph that holds a range, with its nearest neighbours. Stored with saved words. */
+/** The paragraph that holds a range, with its nearest neighbours. Stored with staged words. */
 export function buildSnapshotFromRange(range: Range): ContextSnapshot | null {
   const doc = range.startContainer.ownerDocument
   const target = doc && snapshotBlockOf(range, doc)

@@ -49,7 +49,7 @@ test('an article has one book, made anew when its form is outdated', async () =>
   expect(await new Response(book?.data).text()).toBe('The sea rises.\n\n\n—— Shore · CC0')
 })
 
-test('the purge spares young articles and those with saved words', async () => {
+test('the purge spares young articles and those with staged words', async () => {
   const add = (source: string | undefined, age: number) =>
     db.books.add({ source, addedAt: Date.now() - age * DAY_MS } as never)
   const kept = [await add('journal', 29), await add('journal', 31), await add(undefined, 31)]

@@ -4,7 +4,7 @@ import {
   readPageCounts,
   savePageCounts,
 } from '../../../../engine/src/view/pageCountCache'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { booksOfTab } from '../../../library/shelf/shelfOrder'
 import {
@@ -147,7 +147,7 @@ test('purging takes everything of the book but its cards, and nothing of others'
     await saveEpubProgress(bookId, { cfi: 'x' } as never)
     await recordWordLookup('run', bookId)
     await db.bookAnalysis.put({ bookId } as never)
-    const word = await addStagedWord(makeSavedWord({ bookId }))
+    const word = await addStagedWord(makeStagedWord({ bookId }))
     await addWordLink(word, 'dash', 'synonym')
   }
   await db.cards.add({ front: 'run', source: 'Emma' } as never)
@@ -172,7 +172,7 @@ test.each([
   ['purging', purgeBook],
   ['emptying the trash', () => emptyTrash()],
   ['the retention', () => runTrashRetention(Date.now() + 31 * day)],
-])('%s gets through books without saved words', async (_, purge) => {
+])('%s gets through books without staged words', async (_, purge) => {
   for (const name of ['emma.epub', 'persuasion.epub']) {
     const id = await saveEpub(new File(['text'], name), meta)
     await trashBook(id)
@@ -198,7 +198,7 @@ test.each([
   ['by time', () => runTrashRetention(Date.now() + 31 * day)],
 ])('a book restored while the trash is emptied %s stays', async (_, empty) => {
   await db.books.bulkAdd([1, 2].map((id) => ({ ...meta, id, addedAt: 1, deletedAt: id }) as Book))
-  await addStagedWord(makeSavedWord({ bookId: 2 }))
+  await addStagedWord(makeStagedWord({ bookId: 2 }))
   putBookObjectUrl(1, 'blob:first', 1)
   const firstPurgeBegun = new Promise((resolve) => {
     vi.spyOn(URL, 'revokeObjectURL').mockImplementation(() => setTimeout(resolve))

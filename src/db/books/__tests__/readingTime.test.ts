@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import {
   addStagedWord,
   db,
@@ -85,8 +85,8 @@ test("a book's archive shows its last seven days across a clock change", async (
     { ...slice, dateKey: '2024-04-02', isNewSession: true },
     { ...slice, dateKey: '2024-03-01', isNewSession: true },
   ])
-  await addStagedWord(makeSavedWord({ cardId: 3 }))
-  await addStagedWord(makeSavedWord({ word: 'dash' }))
+  await addStagedWord(makeStagedWord({ cardId: 3 }))
+  await addStagedWord(makeStagedWord({ word: 'dash' }))
   await recordWordLookup('Word', 1)
   await recordWordLookup('word ', 1)
   expect(await getBookArchive(1, now)).toMatchObject({

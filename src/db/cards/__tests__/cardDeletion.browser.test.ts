@@ -5,7 +5,7 @@ import { db, deleteDeck, SEC_PER_DAY } from '../../database'
 // Only a real IndexedDB commits a transaction as soon as nothing is pending in it.
 test.each([
   ['no cards', []],
-  ['a mastered card without a saved word', [5]],
+  ['a mastered card without a staged word', [5]],
   ['a card that is not mastered', [0]],
 ])('deleting a deck with %s runs to its end', async (_, eases) => {
   await Promise.all(db.tables.map((table) => table.clear()))

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addStagedWord,
@@ -33,7 +33,7 @@ beforeEach(async () => {
 })
 
 test('a quick card lies in the deck of its book and day, and an undo takes it all back', async () => {
-  const card = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
+  const card = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
   const stored = await db.cards.get(card.cardId)
   const word = (await db.stagedWords.get(card.wordId))!
   expect(word.cardId).toBe(card.cardId)
@@ -57,7 +57,7 @@ test('a quick card lies in the deck of its book and day, and an undo takes it al
 
 test('a word that looks like markup stays text on its card, and is found again', async () => {
   const word = '<img src="x" onerror=alert(1)> & co'
-  const id = await addStagedWord(makeSavedWord({ word }))
+  const id = await addStagedWord(makeStagedWord({ word }))
   const { cardId, childDeckId } = (await createCardFromSelections(id, [selection]))!
   expect((await db.cards.get(cardId))!.front).not.toMatch(/[<>"]/)
   expect(await getWordbookWords(childDeckId)).toEqual(new Set([word]))
@@ -65,7 +65,7 @@ test('a word that looks like markup stays text on its card, and is found again',
 })
 
 test('the senses with a card are the same for one word and for many', async () => {
-  const card = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
+  const card = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
   const { id: _, ...stored } = (await db.cards.get(card.cardId))!
   const bare = (text: string) => ({ front: 'dash', definitions: `[{"pos":"v.","text":"${text}"}]` })
   await db.cards.bulkAdd([
@@ -82,13 +82,13 @@ test('the senses with a card are the same for one word and for many', async () =
 })
 
 test('undoing a second quick card gives the word its first card back', async () => {
-  const first = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
-  const second = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
+  const first = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
+  const second = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
   expect(second).toMatchObject({ excerptCreated: false, previousCardId: first.cardId })
   await undoQuickCard(second)
   expect(await db.stagedWords.toArray()).toMatchObject([{ cardId: first.cardId }])
 
-  const third = (await quickCardFromLookup({ ...makeSavedWord(), selection }))!
+  const third = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
   await db.cards.delete(first.cardId)
   await undoQuickCard(third)
   expect(await db.stagedWords.toArray()).toMatchObject([{ cardId: null }])
@@ -100,9 +100,9 @@ test('a card that cannot be linked to its word is not made at all', async () => 
     throw new Error('disk full')
   }
   db.stagedWords.hook('updating', fail)
-  const id = await addStagedWord(makeSavedWord())
+  const id = await addStagedWord(makeStagedWord())
   await expect(createCardFromSelections(id, [selection])).rejects.toThrow('disk full')
-  expect(await quickCardFromLookup({ ...makeSavedWord({ word: 'dash' }), selection })).toBeNull()
+  expect(await quickCardFromLookup({ ...makeStagedWord({ word: 'dash' }), selection })).toBeNull()
   db.stagedWords.hook('updating').unsubscribe(fail)
   log.mockRestore()
   expect(await db.cards.count()).toBe(0)
@@ -112,7 +112,7 @@ test('a card that cannot be linked to its word is not made at all', async () => 
 
 test('a word is carded into the day it was saved on, or into a wordbook', async () => {
   const createdAt = Date.parse('2024-05-01T23:00')
-  const id = await db.stagedWords.add({ ...makeSavedWord(), createdAt })
+  const id = await db.stagedWords.add({ ...makeStagedWord(), createdAt })
   expect(await createCardFromSelections(id, [])).toBeNull()
   const daily = (await createCardFromSelections(id, [selection]))!
   expect(await db.decks.get(daily.childDeckId)).toMatchObject({ name: '2024-05-01' })

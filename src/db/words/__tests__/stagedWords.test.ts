@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { liveQuery } from 'dexie'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addStagedWord,
@@ -15,8 +15,8 @@ import {
   getStagedWordsWithCounts,
   recordWordLookup,
   type StagedWordFilter,
-  savedWordScorer,
   setHighlightInReaderForWord,
+  stagedWordScorer,
 } from '../../database'
 
 const now = Date.parse('2024-05-10T09:00')
@@ -30,18 +30,18 @@ afterEach(() => {
 })
 
 /** Saves words at local times, each with the fields in which it differs. */
-async function saveAt(words: [time: string, fields: Parameters<typeof makeSavedWord>[0]][]) {
+async function saveAt(words: [time: string, fields: Parameters<typeof makeStagedWord>[0]][]) {
   for (const [time, fields] of words) {
     vi.setSystemTime(Date.parse(time))
-    await addStagedWord(makeSavedWord(fields))
+    await addStagedWord(makeStagedWord(fields))
   }
   vi.setSystemTime(now)
 }
 
 test('a sentence holds a word once, even when two saves start together', async () => {
   const ids = await Promise.all([
-    addStagedWord(makeSavedWord()),
-    addStagedWord(makeSavedWord({ exampleSentence: ' they  RUN home.', pos: 'n.' })),
+    addStagedWord(makeStagedWord()),
+    addStagedWord(makeStagedWord({ exampleSentence: ' they  RUN home.', pos: 'n.' })),
   ])
   expect(ids[0]).toBe(ids[1])
   expect(await db.stagedWords.toArray()).toMatchObject([{ pos: 'v.', createdAt: now }])
@@ -122,7 +122,7 @@ test('the notebook finds words by filter and by text', async () => {
 })
 
 test('a search ends with the error that live queries ignore once it is aborted', async () => {
-  await addStagedWord(makeSavedWord())
+  await addStagedWord(makeStagedWord())
   const outdated = new AbortController()
   const asked = { ...DEFAULT_FILTERS, query: 'run' }
   const search = getStagedWordsFilteredPage(asked, 0, 9, outdated.signal)
@@ -137,7 +137,7 @@ test('a screen that shows the notebook follows every change', async () => {
     seen.push(page.rows.map(({ word }) => word).join())
   })
   await waitFor(() => expect(seen).toEqual(['']))
-  const id = await addStagedWord(makeSavedWord())
+  const id = await addStagedWord(makeStagedWord())
   await waitFor(() => expect(seen.at(-1)).toBe('run'))
   await db.stagedWords.update(id, { word: 'ran' })
   await waitFor(() => expect(seen.at(-1)).toBe('ran'))
@@ -156,6 +156,6 @@ test.each([
   ['don’t panic', "don't panic", undefined, 0],
   ['the', 'breathe', undefined, 0],
 ])('the query %s scores %s (%s) with %s', (query, word, inflection, score) => {
-  const found = savedWordScorer(query)({ word, inflection })
+  const found = stagedWordScorer(query)({ word, inflection })
   expect(found).toEqual({ hit: score !== null, score: score ?? 0 })
 })

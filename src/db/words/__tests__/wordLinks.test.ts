@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import {
   addCustomLinkType,
   addStagedWord,
@@ -30,8 +30,8 @@ let dash = 0
 
 beforeEach(async () => {
   await Promise.all(db.tables.map((table) => table.clear()))
-  run = await addStagedWord(makeSavedWord({ word: 'run' }))
-  dash = await addStagedWord(makeSavedWord({ word: 'dash' }))
+  run = await addStagedWord(makeStagedWord({ word: 'run' }))
+  dash = await addStagedWord(makeStagedWord({ word: 'dash' }))
 })
 
 const noteOn = async (type: string) =>

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
 import { buildCardPack } from '../../../../tests/fixtures/cardPack'
 import { everyTable, withNamesForIds } from '../../../../tests/fixtures/everyTable'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import {
   type Book,
   CardType,
@@ -203,7 +203,7 @@ test('a used device keeps its own records, also under the ids of the backup', as
   ])
   const bookId = await addBook('my copy.txt')
   await db.stagedWords.add({
-    ...makeSavedWord({ word: 'lantern', bookId, exampleSentence: ' they RUN home. ' }),
+    ...makeStagedWord({ word: 'lantern', bookId, exampleSentence: ' they RUN home. ' }),
     id: 105,
     createdAt: 1,
   })
@@ -237,7 +237,7 @@ test('namesakes stay apart and repeats become one, however often they are restor
     deckName: '',
     front: 'run',
   })
-  const word = (id: number) => ({ ...makeSavedWord({ bookId: -1 }), id })
+  const word = (id: number) => ({ ...makeStagedWord({ bookId: -1 }), id })
   const file = backupOf({
     decks: [1, 2].map((id) => ({ id, name: 'Same', createdAt: id })),
     cardSchedule: [

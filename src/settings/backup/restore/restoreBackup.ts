@@ -85,7 +85,7 @@ async function mergeBackup(
   report: ReportStep,
 ): Promise<RestoreResult> {
   const files = await unpackFolders(zip, ['apkg', 'books', 'media'], report)
-  // Without its file a book's saved words, highlights and place would be left out unnoticed.
+  // Without its file a book's staged words, highlights and place would be left out unnoticed.
   const lost = manifest.sourceBooks.find(
     (book) => !files.books.has(book.entryName || book.filename),
   )

@@ -35,13 +35,13 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
   await merge(db.readingHourly, state.readingHourly, 'dateKey', 'hour')
 }
 
-/** Saved words with their notes and links. */
+/** Staged words with their notes and links. */
 export async function restoreWords(
   state: BackupState,
   bookIds: IdMap,
   cardIds: IdMap,
 ): Promise<void> {
-  const wordIds = await restoreSavedWords(inBooks(state.stagedWords, bookIds), cardIds)
+  const wordIds = await restoreStagedWords(inBooks(state.stagedWords, bookIds), cardIds)
   const ofRestoredWords = <Row extends { stagedWordId: number }>(rows: Row[]) =>
     translateField(rows, 'stagedWordId', wordIds)
 
@@ -94,12 +94,12 @@ export async function restoreArticles(
 }
 
 /** Resolves with each word's id here; words that count as the same one share it. */
-async function restoreSavedWords(words: StagedWord[], cardIds: IdMap): Promise<IdMap> {
+async function restoreStagedWords(words: StagedWord[], cardIds: IdMap): Promise<IdMap> {
   const stored = await db.stagedWords.toArray()
-  const idsByKey = new Map(stored.reverse().map((word) => [savedWordKey(word), word.id]))
+  const idsByKey = new Map(stored.reverse().map((word) => [stagedWordKey(word), word.id]))
   const missing = new Map<string, NewRecord<StagedWord>>()
   for (const word of words) {
-    const key = savedWordKey(word)
+    const key = stagedWordKey(word)
     if (idsByKey.has(key) || missing.has(key)) continue
     const { id: _, cardId: oldCardId, ...fields } = word
     const cardId = translateId(oldCardId, cardIds)
@@ -107,10 +107,16 @@ async function restoreSavedWords(words: StagedWord[], cardIds: IdMap): Promise<I
   }
   const addedIds = await addInChunks(db.stagedWords, [...missing.values()])
   for (const [at, key] of [...missing.keys()].entries()) idsByKey.set(key, addedIds[at]!)
-  return new Map(words.map((word) => [word.id, idsByKey.get(savedWordKey(word))!]))
+  return new Map(words.map((word) => [word.id, idsByKey.get(stagedWordKey(word))!]))
 }
 
-function savedWordKey({ word, bookId, cfi, exampleSentence, contextSentence }: StagedWord): string {
+function stagedWordKey({
+  word,
+  bookId,
+  cfi,
+  exampleSentence,
+  contextSentence,
+}: StagedWord): string {
   const sentence = normalizeSentence(exampleSentence ?? contextSentence)
   return `${word}::${bookId}::${sentence || `cfi:${cfi ?? ''}`}`
 }

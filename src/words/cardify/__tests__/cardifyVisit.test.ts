@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { saveCardifySnapshot, takeStartPlace } from '../cardifySnapshot'
 import { afterCard, afterSkip, afterUndo, currentWord, moveOn, startVisit } from '../cardifyVisit'
 
-const wordsOf = (ids: number[]) => ids.map((id) => ({ ...makeSavedWord(), id, createdAt: id }))
+const wordsOf = (ids: number[]) => ids.map((id) => ({ ...makeStagedWord(), id, createdAt: id }))
 const facts = { candidates: new Map(), cardifiedSenses: new Map(), linkInfo: new Map() }
 const visitAt = (index: number, createdCount = 0) =>
   startVisit(wordsOf([1, 2, 3]), { index, createdCount, skippedCount: 0 }, facts)

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { makeSavedWord } from '../../../../tests/fixtures/savedWord'
+import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { parseWordLinkGroups } from '../../../cards/back/linkGroups'
 import {
   addStagedWord,
@@ -22,7 +22,7 @@ vi.mock('../../../dictionary/senseCandidates', () => ({
   addStagedWordFromDictionary: async () => null,
 }))
 
-const save = async (word: string) => ({ id: await addStagedWord(makeSavedWord({ word })), word })
+const save = async (word: string) => ({ id: await addStagedWord(makeStagedWord({ word })), word })
 
 beforeEach(() => Promise.all(db.tables.map((table) => table.clear())))
 

@@ -2,7 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import type { Card, StagedWord } from '../../src/db/records'
 import { addDays } from '../../src/utils/time/days'
 import { becomePhone, pressBack } from '../fixtures/phone'
-import { makeSavedWord, manySavedWords } from '../fixtures/savedWord'
+import { makeStagedWord, manyStagedWords } from '../fixtures/stagedWord'
 import { putRecords, readRecords, type StoredRecords } from '../fixtures/storedRecords'
 import { button, heading } from './steps/locators'
 import { lookUp, openParagraphs } from './steps/lookup'
@@ -14,9 +14,9 @@ const entries = (page: Page) => page.getByRole('article')
 const searchBox = (page: Page) => page.getByRole('textbox', { name: '搜索生词' })
 const chosenSenses = (page: Page) => button(page, /^已选：/)
 
-function savedWord(id: number, word: string, fields: Partial<StagedWord> = {}): StagedWord {
+function stagedWord(id: number, word: string, fields: Partial<StagedWord> = {}): StagedWord {
   const exampleSentence = `She wrote ${word} down.`
-  return { ...makeSavedWord({ word, exampleSentence }), id, createdAt: Date.now(), ...fields }
+  return { ...makeStagedWord({ word, exampleSentence }), id, createdAt: Date.now(), ...fields }
 }
 
 async function openNotebook(page: Page, tables: StoredRecords) {
@@ -37,7 +37,7 @@ async function cardifyFrom(page: Page, word: string) {
   await heading(page, '释义').waitFor()
 }
 
-test('saved words are found by day, book, state and search, and lead to their card', async ({
+test('staged words are found by day, book, state and search, and lead to their card', async ({
   page,
 }) => {
   const today = new Date('2026-03-17T09:00').getTime()
@@ -50,9 +50,9 @@ test('saved words are found by day, book, state and search, and lead to their ca
   await expect(entries(page)).toHaveText([/《Words》The lantern burned low/])
 
   const stagedWords = [
-    savedWord(2, "don't", { bookId: 2, createdAt: addDays(today, -1) }),
-    savedWord(3, 'déjà vu', { bookId: 2, createdAt: 2 }),
-    savedWord(4, 'c++', { bookId: -1, bookTitle: '词典', createdAt: 1 }),
+    stagedWord(2, "don't", { bookId: 2, createdAt: addDays(today, -1) }),
+    stagedWord(3, 'déjà vu', { bookId: 2, createdAt: 2 }),
+    stagedWord(4, 'c++', { bookId: -1, bookTitle: '词典', createdAt: 1 }),
   ]
   await putRecords(page, { stagedWords })
   await page.reload()
@@ -88,7 +88,7 @@ test('saved words are found by day, book, state and search, and lead to their ca
 })
 
 test('a long notebook is shown page by page', async ({ page }) => {
-  await openNotebook(page, { stagedWords: manySavedWords(95) })
+  await openNotebook(page, { stagedWords: manyStagedWords(95) })
   await button(page, '近 7 天 95').click()
   for (const count of [40, 80]) {
     await expect(entries(page)).toHaveCount(count)
@@ -101,7 +101,7 @@ test('a long notebook is shown page by page', async ({ page }) => {
 test('a link shows from its other end and on the card; back closes one thing at a time', async ({
   page,
 }) => {
-  await openNotebook(page, { stagedWords: [savedWord(1, 'run'), savedWord(2, 'dash')] })
+  await openNotebook(page, { stagedWords: [stagedWord(1, 'run'), stagedWord(2, 'dash')] })
   await button(page, 'She wrote run down.').click()
   await button(page, '编辑').click()
   await button(page, '添加关联').click()
@@ -150,7 +150,7 @@ test('words become cards with chosen and own senses, and the last step can be un
   page,
 }) => {
   const stagedWords = ['apple', 'apple', 'river', 'zebra'].map((word, at) =>
-    savedWord(at + 1, word),
+    stagedWord(at + 1, word),
   )
   await openNotebook(page, { stagedWords })
   await page.goto('/#/cardify')
@@ -206,7 +206,7 @@ test('a draft and the place outlast a reload and a visit to the book', async ({ 
   await bookIsShown(page)
   const cfi = 'epubcfi(/6/2!/4/2)'
   const stagedWords = ['apple', 'horse', 'river'].map((word, at) =>
-    savedWord(at + 1, word, { cfi }),
+    stagedWord(at + 1, word, { cfi }),
   )
   await putRecords(page, { stagedWords })
   await page.goto('/#/staging')

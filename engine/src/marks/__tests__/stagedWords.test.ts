@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { SavedWords } from '../savedWords'
+import { StagedWords } from '../stagedWords'
 
 const found = (saved: string[], text: string) =>
-  new SavedWords(saved.map((word) => ({ word })))
+  new StagedWords(saved.map((word) => ({ word })))
     .matchesIn(text)
     .map((m) => text.slice(m.start, m.end))
 
@@ -31,7 +31,7 @@ test('the level follows the highest count of a word', () => {
   const counts = [undefined, 2, 3, 5, 6, 10, 14, 15]
   const levels = counts.map((count) => {
     const entries = [{ word: 'ship', count }, { word: ' Ship ' }]
-    return new SavedWords(entries).matchesIn('ship')[0]!.level
+    return new StagedWords(entries).matchesIn('ship')[0]!.level
   })
   expect(levels).toEqual([1, 1, 2, 2, 3, 4, 4, 5])
 })

@@ -2,14 +2,14 @@ import type { WordMarkEntry } from '../protocol'
 import { SOFT_HYPHEN, withoutSoftHyphens } from '../shared/text/softHyphens'
 import { touchesWord, WORD_CHARACTER, wordKey } from '../shared/text/words'
 
-/** A saved word or phrase found in a text. */
-export interface SavedWordMatch {
+/** A staged word or phrase found in a text. */
+export interface StagedWordMatch {
   start: number
   end: number
   level: number
 }
 
-interface SavedWord {
+interface StagedWord {
   text: string
   level: number
   /** Where its first run of letters stands in it. */
@@ -21,11 +21,11 @@ const LEVELS = [3, 6, 10, 15]
 const LETTER_RUN = new RegExp(`(?:${WORD_CHARACTER.source})+`, 'gu')
 
 /**
- * Looks for all saved words at once. Every run of letters leads straight to the words that contain it,
+ * Looks for all staged words at once. Every run of letters leads straight to the words that contain it,
  * because one pattern for thousands of words would take seconds. At one place the first word wins.
  */
-export class SavedWords {
-  readonly #byRun = new Map<string, SavedWord[]>()
+export class StagedWords {
+  readonly #byRun = new Map<string, StagedWord[]>()
 
   constructor(entries: WordMarkEntry[]) {
     for (const [text, level] of levelsOf(entries)) {
@@ -41,7 +41,7 @@ export class SavedWords {
     return this.#byRun.size === 0
   }
 
-  matchesIn(text: string): SavedWordMatch[] {
+  matchesIn(text: string): StagedWordMatch[] {
     if (!text.includes(SOFT_HYPHEN)) return this.#matchesInPlain(text)
     const places = text.split('').flatMap((unit, place) => (unit === SOFT_HYPHEN ? [] : place))
     return this.#matchesInPlain(withoutSoftHyphens(text)).map(({ start, end, level }) => ({
@@ -51,8 +51,8 @@ export class SavedWords {
     }))
   }
 
-  #matchesInPlain(text: string): SavedWordMatch[] {
-    const matches: SavedWordMatch[] = []
+  #matchesInPlain(text: string): StagedWordMatch[] {
+    const matches: StagedWordMatch[] = []
     let position = 0
     for (const { 0: run, index } of text.matchAll(LETTER_RUN)) {
       const words = this.#byRun.get(run.toLowerCase()) ?? []
