@@ -1,7 +1,7 @@
 import { CardTurn, type TurnCards, type TurnDirection } from './card-turn'
 import { drawMarks } from './cards/cardMarks'
 import { columnCount, columnRange } from './cards/chapterColumns'
-import { lookOf, makeCard, makeWarmCard, type WarmCard } from './cards/pageCard'
+import { makeCard, makeWarmCard, stampOf, type WarmCard } from './cards/pageCard'
 import type { CardGestureProvider } from './cards/provider'
 import type { ColumnCard } from './column-clone'
 import { clamp } from './shared/clamp'
@@ -234,7 +234,7 @@ export class CardGestureLayer {
     const geometry = this.#provider.getGeometry()
     const warm = this.#warm.get(column)
     this.#warm.delete(column)
-    if (warm && warm.__nuvikLook !== lookOf(doc, range, geometry)) warm.remove()
+    if (warm && warm.__nuvikStamp !== stampOf(doc, range, geometry)) warm.remove()
     const card = warm?.isConnected ? warm : makeCard(doc, range, geometry)
     if (!card) return null
     card.style.visibility = ''

@@ -27,7 +27,7 @@ export interface FillerInputs {
   /** Changes with the study scope and with every restart of the session. */
   sessionKey: string
   scopeRootIds: readonly number[]
-  /** Grows whenever the session looks at its queue again. */
+  /** Rises with every change of the queue or the clock. */
   tick: number
   hasNewCardSupply: boolean
   mainCardId: number | null

@@ -36,7 +36,7 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
     queue,
     sessionKey,
     scopeRootIds: scopeKey ? scopeKey.split(',').map(Number) : [],
-    tick: session.looks,
+    tick: session.queueVersion,
     hasNewCardSupply: hasNewCardSupply(session),
     mainCardId: currentCard?.id ?? null,
     avgCardSecs: averageAnswerSecs(session.answerTime),

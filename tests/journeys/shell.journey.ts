@@ -76,12 +76,12 @@ test('a dark page loads without a bright frame', async ({ page }) => {
   await page.addInitScript(() => {
     const seen: string[] = []
     Object.assign(window, { seenGrounds: seen })
-    const look = () => {
+    const checkFrame = () => {
       const ground = document.documentElement && getComputedStyle(document.documentElement)
       if (ground && !seen.includes(ground.backgroundColor)) seen.push(ground.backgroundColor)
-      requestAnimationFrame(look)
+      requestAnimationFrame(checkFrame)
     }
-    look()
+    checkFrame()
   })
   await closeApp(page)
   await page.evaluate(() => localStorage.setItem('vesk_theme', 'dark'))

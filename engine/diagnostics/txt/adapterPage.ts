@@ -9,12 +9,12 @@ import { adapterFixture, WORD } from './sampleBooks'
 import {
   countTextNodes,
   findWordRange,
+  haveSameStart,
   isRange,
   navigate,
   openView,
   resolveRange,
   startOffsetOf,
-  startTogether,
   waitForContent,
   withTimeout,
 } from './viewDriver'
@@ -136,7 +136,7 @@ function checkPositions(record: Recorder, view: View, doc: Document | undefined)
   record(
     'A09',
     '点 CFI（书签形态）落在与范围起点相同的位置',
-    startTogether(point, range),
+    haveSameStart(point, range),
     `point=${pointCfi} offset=${startOffsetOf(point)} vs ${startOffsetOf(range)}`,
   )
   return { bases, selCfi: selCfi ?? null, pointCfi: pointCfi ?? null, rangeText }

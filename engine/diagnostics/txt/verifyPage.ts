@@ -8,13 +8,13 @@ import {
   countTextNodes,
   type DrivenView,
   findWordRange,
+  haveSameStart,
   inSameContainer,
   NAVIGATION_TIMEOUT_MS,
   navigate,
   openView,
   resolveRange,
   startOffsetOf,
-  startTogether,
   waitForContent,
   withTimeout,
 } from './viewDriver'
@@ -132,7 +132,7 @@ function checkSelection(record: Recorder, view: View, doc: Document | undefined,
   record(
     'A06b',
     '点 CFI（书签形态）落在与范围起点相同的位置（可精确回跳）',
-    startTogether(point, range),
+    haveSameStart(point, range),
     typeof point === 'string' && point.startsWith('抛错')
       ? point
       : `pointCfi=${pointCfi} 折叠点 offset=${pointAnchorOffset ?? '?'} 范围起点 offset=${rangeAnchorOffset ?? '?'} 同容器=${inSameContainer(point, range)}`,

@@ -107,6 +107,6 @@ export function inSameContainer(a: Range | string, b: Range | string): boolean {
   return isRange(a) && isRange(b) && a.startContainer === b.startContainer
 }
 
-export function startTogether(a: Range | string, b: Range | string): boolean {
+export function haveSameStart(a: Range | string, b: Range | string): boolean {
   return inSameContainer(a, b) && startOffsetOf(a) === startOffsetOf(b)
 }

@@ -3,7 +3,7 @@ import type { CardGeometry } from './provider'
 
 /** A card made in advance, with a stamp of what it shows. */
 export interface WarmCard extends ColumnCard {
-  __nuvikLook: string
+  __nuvikStamp: string
 }
 
 /** Above everything that the reader page puts into a chapter. */
@@ -26,19 +26,19 @@ export function makeCard(doc: Document, range: Range, geometry: CardGeometry): C
 }
 
 export function makeWarmCard(doc: Document, range: Range, geometry: CardGeometry): WarmCard | null {
-  const look = lookOf(doc, range, geometry)
+  const stamp = stampOf(doc, range, geometry)
   const card = makeCard(doc, range, geometry)
   if (!card) return null
   card.style.visibility = 'hidden'
-  return Object.assign(card, { __nuvikLook: look })
+  return Object.assign(card, { __nuvikStamp: stamp })
 }
 
 /**
- * Everything that a card made in advance can be behind of: the page and its colour, the marked words
- * (their revision rises whenever text nodes are rewritten), their glosses and other attributes, and the
- * place of every piece of text.
+ * Changes with everything that a card shows, so that one made in advance can be told to be out of
+ * date: the page and its colour, the marked words (their revision rises whenever text nodes are
+ * rewritten), their glosses and other attributes, and the place of every piece of text.
  */
-export function lookOf(doc: Document, range: Range, geometry: CardGeometry): string {
+export function stampOf(doc: Document, range: Range, geometry: CardGeometry): string {
   const revision = doc.documentElement.getAttribute('data-nuvik-dom-rev')
   const places = Array.from(range.getClientRects(), ({ left, top, width, height }) =>
     [left, top, width, height].map(Math.round),

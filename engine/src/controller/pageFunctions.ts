@@ -1,4 +1,4 @@
-import { documentGate, onDocumentReady } from '../marks/chapterHooks'
+import { onDocumentReady, waitForColors } from '../marks/chapterHooks'
 import { applyWordGlosses, setWordwise } from '../marks/glosses'
 import * as tierColors from '../marks/tierColors'
 import { applyWordMarks, clearWordMarks } from '../marks/wordMarks'
@@ -50,7 +50,7 @@ export function installPageFunctions(): void {
   Object.assign(globals, {
     reader,
     __nuvikDocReady: onDocumentReady,
-    __nuvikDocGate: documentGate,
+    __nuvikDocGate: waitForColors,
     prevPage,
     nextPage,
     prevSection,

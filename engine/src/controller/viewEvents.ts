@@ -1,5 +1,5 @@
 import { type FootnoteEvents, FootnoteHandler } from '../footnotes'
-import { documentGate } from '../marks/chapterHooks'
+import { waitForColors } from '../marks/chapterHooks'
 import { showWithoutColors } from '../marks/tiers/waiting'
 import { toDataUrl } from '../shared/files/dataUrl'
 import type { Renderer, RendererEvents } from '../shared/renderer'
@@ -51,7 +51,7 @@ function wireRenderer(renderer: Renderer): void {
 async function prepareView({ doc, resolve }: RendererEvents['prepare-view']): Promise<void> {
   try {
     await fontsReady(page.style, doc)
-    await documentGate(doc)
+    await waitForColors(doc)
     await page.view?.savedPageCounts
   } catch (error) {
     console.warn(error)

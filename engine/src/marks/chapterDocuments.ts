@@ -15,22 +15,22 @@ export function collectTierTargets(): TierTargets {
   const loadingFrames: HTMLIFrameElement[] = []
   const seen = new Set([document])
 
-  const look = (root: ParentNode, selector: string) => {
+  const visit = (root: ParentNode, selector: string) => {
     for (const element of root.querySelectorAll(selector)) {
-      if (element.shadowRoot) look(element.shadowRoot, selector)
-      else if (element.localName === 'iframe') lookInto(element as HTMLIFrameElement)
+      if (element.shadowRoot) visit(element.shadowRoot, selector)
+      else if (element.localName === 'iframe') visitFrame(element as HTMLIFrameElement)
     }
   }
-  const lookInto = (frame: HTMLIFrameElement) => {
+  const visitFrame = (frame: HTMLIFrameElement) => {
     const doc = documentOf(frame)
     if (!doc) loadingFrames.push(frame)
     if (!doc?.body || seen.has(doc)) return
     seen.add(doc)
     if (tierDocReady(doc)) documents.push(doc)
     else loadingFrames.push(frame)
-    look(doc.body, 'iframe')
+    visit(doc.body, 'iframe')
   }
-  look(document.body, '*')
+  visit(document.body, '*')
   return { documents, loadingFrames }
 }
 

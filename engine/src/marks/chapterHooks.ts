@@ -23,8 +23,8 @@ export function onDocumentReady(doc: Document): void {
   requestAnimationFrame(() => firstPaintTierDoc(doc))
 }
 
-/** Ends when a chapter has its colours and may be shown. */
-export async function documentGate(doc: Document): Promise<void> {
+/** Resolves when a chapter has its colours and may be shown. */
+export async function waitForColors(doc: Document): Promise<void> {
   if (!tiers.expected) return
   firstPaintTierDoc(doc)
   await colorsSettled(doc)

@@ -8,8 +8,8 @@ import { keepingPlaces } from './rewriteText'
 const SLICE_MS = 3
 
 /**
- * The same while a reader waits for a chapter that is not laid out meanwhile, and where laying out takes
- * so long that small slices would keep a slow device busy for minutes.
+ * The same while the user waits for a chapter that is not laid out meanwhile, and where laying out
+ * takes so long that small slices would keep a slow device busy for minutes.
  */
 const LONG_SLICE_MS = 30
 const SLOW_LAYOUT_MS = 100
@@ -27,7 +27,7 @@ interface Work {
 
 /** In the order in which they came, since two works on a chapter would replace each other's text. */
 const queue: Work[] = []
-const awaited = new Set<Document>()
+const urgent = new Set<Document>()
 let frame = 0
 let isRunning = false
 let pausedAt = 0
@@ -41,13 +41,13 @@ export function runInSlices(doc: Document, steps: Steps): void {
   if (!frame && !isRunning) run()
 }
 
-/** A reader waits for a chapter, or no longer does. */
-export function hurry(doc: Document, isNeeded: boolean): void {
-  if (isNeeded) awaited.add(doc)
-  else awaited.delete(doc)
+/** Work on urgent chapters, for which the user waits, goes first. */
+export function setPriority(doc: Document, isUrgent: boolean): void {
+  if (isUrgent) urgent.add(doc)
+  else urgent.delete(doc)
 }
 
-/** For whoever needs the text of a chapter as it will stay. */
+/** Finishes the work on a chapter at once, for callers that need its final text nodes. */
 export function finishTextPasses(doc: Document): void {
   const next = () => queue.find((work) => work.doc === doc)
   for (let work = next(); work && !isRunning; work = next()) step(work)
@@ -83,10 +83,10 @@ function run(): void {
   isRunning = true
   const start = performance.now()
   const isSlow = frame !== 0 && start - pausedAt > SLOW_LAYOUT_MS
-  const end = start + (awaited.size || isSlow ? LONG_SLICE_MS : SLICE_MS)
+  const end = start + (urgent.size || isSlow ? LONG_SLICE_MS : SLICE_MS)
   let result: unknown
   while (queue[0] && result !== NEXT_FRAME && performance.now() < end) {
-    result = step(queue.find(({ doc }) => awaited.has(doc)) ?? queue[0])
+    result = step(queue.find(({ doc }) => urgent.has(doc)) ?? queue[0])
   }
   isRunning = false
   pausedAt = performance.now()

@@ -1,4 +1,4 @@
-const LOOKING = 'data-nuvik-looking'
+const SEARCHING = 'data-nuvik-searching'
 
 /**
  * Browsers move a touch to something near that can be tapped. The root element is one page wide, so on
@@ -7,15 +7,15 @@ const LOOKING = 'data-nuvik-looking'
  * blank space around the text, and the selection would run to the end of the chapter.
  */
 export const TOUCH_AREA = `html::after { content: ""; position: fixed; inset: 0; z-index: -1 }
-html:is(:active, [${LOOKING}])::after { pointer-events: none }`
+html:is(:active, [${SEARCHING}])::after { pointer-events: none }`
 
-/** Looks for text at a point as if the area were not there. */
-export function withoutTouchArea<Found>(doc: Document, look: () => Found): Found {
+/** Runs a search for the text at a point as if the area were not there. */
+export function withoutTouchArea<Found>(doc: Document, find: () => Found): Found {
   const root = doc.documentElement
-  root.setAttribute(LOOKING, '')
+  root.setAttribute(SEARCHING, '')
   try {
-    return look()
+    return find()
   } finally {
-    root.removeAttribute(LOOKING)
+    root.removeAttribute(SEARCHING)
   }
 }

@@ -3,7 +3,7 @@ import type { TxtArticleEnd, TxtChapter } from './payload'
 import { ARTICLE_CSS, ARTICLE_END_CSS } from './styles'
 import { markTargetWords, nonEmptyTexts } from './targetWords'
 
-interface ChapterLook {
+interface ChapterOptions {
   isArticle: boolean
   markForms: string[]
   /** Set for the last chapter of an article only. */
@@ -16,7 +16,7 @@ interface ChapterLook {
  */
 export function chapterMarkup(
   chapter: TxtChapter,
-  { isArticle, markForms, end }: ChapterLook,
+  { isArticle, markForms, end }: ChapterOptions,
 ): string {
   const title = chapter.title ?? ''
   const endBlock = end ? articleEndMarkup(end) : ''

@@ -3,7 +3,7 @@ import type { SectionDocument } from '../shared/renderer'
 import { emit } from './events'
 import { wireImages } from './images'
 import type { LanguageInfo } from './language'
-import { cancelNavigation, stripLinkLooks, wireLinks } from './links'
+import { cancelNavigation, hideLinkStyles, wireLinks } from './links'
 import type { Reading } from './reading'
 import { wireTaps } from './taps'
 
@@ -25,7 +25,7 @@ export function nameLanguage(doc: Document, language: LanguageInfo): void {
 
 /** In scrolled flow a neighbour can be tapped before it is current. */
 export function onPreviewLoad(reading: Reading, { doc, index }: SectionDocument): void {
-  stripLinkLooks(doc)
+  hideLinkStyles(doc)
   cancelNavigation(doc)
   if (reading.renderer.scrolled) wire(reading, doc, index)
   emit(reading.view, 'preview-load', { doc, index })

@@ -20,8 +20,10 @@ const LINKS = 'a[*|href], area[href]'
 /** What may leave the reader: a URL that runs code in the page may not. */
 const OUTSIDE_SCHEMES = /^(https?|mailto|tel):/i
 
-/** Makes the links of a neighbouring section look like text; they are rewired once it is current. */
-export function stripLinkLooks(doc: Document): void {
+/**
+ * Links of a neighbouring section look like text until the section is current and they are wired.
+ */
+export function hideLinkStyles(doc: Document): void {
   const { others } = linksOf(doc)
   ensureLinkCss(doc)
   for (const a of others) a.classList.add(STRIPPED_CLASS)

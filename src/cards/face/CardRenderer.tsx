@@ -11,7 +11,7 @@ import { classNames } from '../../utils/classNames'
 import { playCardAudio } from '../media/cardAudio'
 import { useFaceMedia } from '../media/useFaceMedia'
 import { faceMarkup } from './faceMarkup'
-import { answerKey, answerTap, facePageIn, showFace } from './facePage'
+import { answerKey, answerTap, ensureFacePage, showFace } from './facePage'
 import { faceSheets } from './faceSheets'
 import { stripSummaryHeader } from './summaryMarkup'
 import './cardRenderer.css'
@@ -68,7 +68,7 @@ export function CardRenderer({
     const without = { header: hidesHeader, definitions: hidesDefinitions }
     return faceMarkup({ html, isNuvik, word, phonetic, soundFilename: firstSound, without }, media)
   }, [html, isNuvik, word, phonetic, firstSound, hidesHeader, hidesDefinitions, media])
-  useLayoutEffect(() => showFace(facePageIn(host.current!), face.html), [face.html])
+  useLayoutEffect(() => showFace(ensureFacePage(host.current!), face.html), [face.html])
   const packMarkup = isNuvik || isSummaryCard ? '' : html
   useLayoutEffect(() => {
     host.current!.shadowRoot!.adoptedStyleSheets = faceSheets(css, face.styles, packMarkup)
@@ -76,7 +76,7 @@ export function CardRenderer({
   // Templates know the card by the first name, the app's own styles by the second.
   const classes = classNames('card', 'anki-card', isDark && 'nightMode night_mode', className)
   useLayoutEffect(() => {
-    facePageIn(host.current!).className = classes
+    ensureFacePage(host.current!).className = classes
   }, [classes])
 
   // A side plays once, as soon as its sound is there, and once more for each new key.

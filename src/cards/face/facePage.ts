@@ -4,10 +4,10 @@ const PLAY_BUTTON = '.vesk-play-btn[data-sound]'
 const SECTION = '.section[data-section-id]'
 
 /**
- * The body of a page of its own inside the app's, since card templates are written for one. Styles,
- * ids and names of the card and of the app cannot meet there.
+ * Returns the body of a page inside the host element, since card templates are written for a whole
+ * page. Styles, ids and names of the card and of the app cannot meet there.
  */
-export function facePageIn(host: HTMLElement): HTMLElement {
+export function ensureFacePage(host: HTMLElement): HTMLElement {
   const known = host.shadowRoot?.querySelector('body')
   if (known) return known
   const body = document.createElement('body')

@@ -18,6 +18,7 @@ import { countNewCards, readNewCardPage } from './newCardFeed'
 import { storeSnapshot, takeSnapshot } from './snapshot'
 import { EMPTY_SESSION, type StudySession } from './state'
 import {
+  addStudyTime,
   applyRating,
   enterDay,
   needsNewCardPage,
@@ -26,12 +27,11 @@ import {
   openQueue,
   previewDay,
   reconcile,
-  saved,
   TIME_TICK_MS,
-  ticked,
-  undone,
+  undoRating,
   withEditedCard,
   withNewCards,
+  withSavedRecord,
 } from './transitions'
 
 const SAVE_INTERVAL_MS = 30_000
@@ -86,7 +86,7 @@ export function createStudyEngine(scopeKey: string) {
   function start(): () => void {
     running = new AbortController()
     const ticks = setInterval(() => {
-      session = ticked(session, Date.now())
+      session = addStudyTime(session, Date.now())
     }, TIME_TICK_MS)
     const saves = setInterval(save, SAVE_INTERVAL_MS)
     opening = load()
@@ -210,7 +210,7 @@ export function createStudyEngine(scopeKey: string) {
       })
       if (!outcome) return false
       const [rating, written, record] = outcome
-      show(saved(applyRating(session, rating), written, record))
+      show(withSavedRecord(applyRating(session, rating), written, record))
       return true
     })
     if (isRated) return
@@ -234,10 +234,10 @@ export function createStudyEngine(scopeKey: string) {
           const stored = await db.cards.get(prevCard.id)
           if (stored?.lastReviewAt !== ratedAt) throw new Error('The card has changed elsewhere')
           await undoRate(prevCard.id, schedulingFieldsOf(prevCard), revlogId)
-          const written = undone(session, now)
+          const written = undoRating(session, now)
           return [written, await saveSessionRecord(written)] as const
         })
-        show(saved(undone(session, now), written, record))
+        show(withSavedRecord(undoRating(session, now), written, record))
       })
     } catch (error) {
       console.error('撤回评分失败', error)
@@ -275,7 +275,7 @@ export function createStudyEngine(scopeKey: string) {
       const written = session
       const record = await saveSessionRecord(written)
       // By now the user may have gone on.
-      session = saved(session, written, record)
+      session = withSavedRecord(session, written, record)
     }).catch((error) => console.error('定期保存失败', error))
     await writeStatistics()
   }

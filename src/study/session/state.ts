@@ -32,8 +32,8 @@ export interface StudySession {
   showsFiller: boolean
   paused: boolean
   lastActivityAt: number
-  /** Grows whenever the session looks at its queue and the clock again. */
-  looks: number
+  /** Rises with every reconciliation of the queue with the clock. */
+  queueVersion: number
 }
 
 export interface DayTargets {
@@ -104,7 +104,7 @@ export const EMPTY_SESSION: StudySession = {
   showsFiller: false,
   paused: false,
   lastActivityAt: 0,
-  looks: 0,
+  queueVersion: 0,
 }
 
 export function newCounters(sessionDate: string): DayCounters {

@@ -30,7 +30,7 @@ import {
 
 export const TIME_TICK_MS = 5000
 
-/** Without a touch or key for this long, study time stands still. */
+/** The user counts as idle this long after the last touch or key. */
 const IDLE_AFTER_MS = 60_000
 
 /** At this size of the pool the next page of new cards is read. */
@@ -47,8 +47,9 @@ interface CardChoice {
 }
 
 /**
- * Draws every conclusion from the queue and the clock: new cards come in when nothing else is due,
- * timers end, the current card is chosen and the day found complete or not.
+ * Brings the session in line with its queue and the clock: adds a new card when nothing else is
+ * due, drops timers that have ended, chooses the current card and tells whether the day is
+ * complete.
  */
 export function reconcile(
   session: StudySession,
@@ -69,7 +70,7 @@ export function reconcile(
     newCardPool,
     currentCard,
     timerDeadlines: runningTimers(session.timerDeadlines, now),
-    looks: session.looks + 1,
+    queueVersion: session.queueVersion + 1,
   }
   next.isComplete =
     !hasNewCardSupply(next) && !queue.some((card) => isLearningCard(card) || isCardDue(card, now))
@@ -89,7 +90,7 @@ export function previewDay(session: StudySession, due: DueCards, now: number): S
   return preview.currentCard && isCardDue(preview.currentCard, now) ? preview : null
 }
 
-/** Puts a day's plan on the table. The counters stay: they tell how many new cards are still wanted. */
+/** Starts a day from its plan. The counters stay: they tell how many new cards are still wanted. */
 export function openDay(
   session: StudySession,
   plan: DailyStudyPlan,
@@ -141,8 +142,8 @@ export function enterDay(session: StudySession, now: number): StudySession {
   return { ...session, counters, savedCounters: counters, isFlipped: false, undo: null }
 }
 
-/** Takes over what the day's record came to when the session was saved as `written`. */
-export function saved(
+/** Takes over the day's record as it was stored when the session was saved as `written`. */
+export function withSavedRecord(
   session: StudySession,
   written: StudySession,
   record: DayCounters,
@@ -195,7 +196,7 @@ export function applyRating(session: StudySession, rating: Rating): StudySession
 }
 
 /** Takes the last rating back: its card is on screen again, face up. */
-export function undone(session: StudySession, now: number): StudySession {
+export function undoRating(session: StudySession, now: number): StudySession {
   const { undo } = session
   if (!undo) return session
   const { prevCard } = undo
@@ -213,8 +214,8 @@ export function undone(session: StudySession, now: number): StudySession {
   return reconcile(next, now, { forcedCardId: prevCard.id })
 }
 
-/** Five more seconds of study, if somebody is there. */
-export function ticked(session: StudySession, now: number): StudySession {
+/** Counts five more seconds of study, unless the user has been idle for too long. */
+export function addStudyTime(session: StudySession, now: number): StudySession {
   const { currentCard, counters, answerTime, paused, lastActivityAt, showsFiller } = session
   if (!currentCard || paused || now - lastActivityAt > IDLE_AFTER_MS) return session
   const seconds = TIME_TICK_MS / 1000
@@ -229,7 +230,7 @@ export function ticked(session: StudySession, now: number): StudySession {
   }
 }
 
-/** Takes in a page of new cards, or learns that there are no more. */
+/** Adds a page of new cards; an empty one means that there are no more. */
 export function withNewCards(
   session: StudySession,
   page: { cards: readonly Card[]; feed: NewCardFeed },

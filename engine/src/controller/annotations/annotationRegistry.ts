@@ -1,6 +1,6 @@
 import type { Annotation } from '../../view'
 import { page, shownChapters } from '../page'
-import { fileAnnotation, unfileAnnotation } from './annotationStore'
+import { forgetAnnotation, storeAnnotation } from './annotationStore'
 
 /**
  * The marks of one kind that the app has asked for, by CFI. A section that is shown later, or again,
@@ -21,7 +21,7 @@ export class AnnotationRegistry {
     if (index < 0) return
     this.unregister(cfi)
     this.#entries.set(cfi, { index, annotation })
-    fileAnnotation(index, annotation)
+    storeAnnotation(index, annotation)
     page.view?.addAnnotation(annotation).catch((error) => console.warn(this.#failure, cfi, error))
   }
 
@@ -30,7 +30,7 @@ export class AnnotationRegistry {
     if (!entry) return
     const { index, annotation } = entry
     this.#entries.delete(cfi)
-    unfileAnnotation(index, annotation)
+    forgetAnnotation(index, annotation)
     const chapter = shownChapters().find((content) => content.index === index)
     chapter?.overlayer?.remove(annotation.value)
   }

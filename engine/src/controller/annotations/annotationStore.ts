@@ -4,12 +4,12 @@ import type { Annotation } from '../../view'
 export const annotations = new Map<number, Annotation[]>()
 export const annotationsByValue = new Map<string, Annotation>()
 
-export function fileAnnotation(index: number, annotation: Annotation): void {
+export function storeAnnotation(index: number, annotation: Annotation): void {
   annotations.set(index, [...(annotations.get(index) ?? []), annotation])
   annotationsByValue.set(annotation.value, annotation)
 }
 
-export function unfileAnnotation(index: number, annotation: Annotation): void {
+export function forgetAnnotation(index: number, annotation: Annotation): void {
   const others = annotations.get(index)?.filter((other) => other !== annotation)
   if (others) annotations.set(index, others)
   annotationsByValue.delete(annotation.value)

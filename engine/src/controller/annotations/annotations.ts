@@ -10,22 +10,22 @@ import { getSentenceViewportRect } from '../selection/sentenceRect'
 import {
   annotations,
   annotationsByValue,
-  fileAnnotation,
-  unfileAnnotation,
+  forgetAnnotation,
+  storeAnnotation,
 } from './annotationStore'
 import { buildRibbonOpts } from './bookmarks'
 import { HIGHLIGHT_COLORS } from './highlights'
 
 /** Keeps an annotation and draws it where its section is on screen. */
 export async function addAnnotation(annotation: Annotation): Promise<void> {
-  fileAnnotation(sectionIndexOf(annotation.value), annotation)
+  storeAnnotation(sectionIndexOf(annotation.value), annotation)
   await page.view?.addAnnotation(annotation)
 }
 
 export async function removeAnnotation(value: string): Promise<void> {
   const annotation = annotationsByValue.get(value)
   if (!annotation) return
-  unfileAnnotation(sectionIndexOf(value), annotation)
+  forgetAnnotation(sectionIndexOf(value), annotation)
   await page.view?.deleteAnnotation(annotation)
 }
 

@@ -111,13 +111,13 @@ async function turn(view: View, doc: Document, session: Session, container: HTML
     console.warn('The page could not be turned under the selection', error)
   }
   session.pending = null
-  if (sessions.get(view) === session) lookAgain(doc, session, from)
+  if (sessions.get(view) === session) scheduleRecheck(doc, session, from)
 }
 
-function lookAgain(doc: Document, session: Session, from: string, attempt = 1): void {
+function scheduleRecheck(doc: Document, session: Session, from: string, attempt = 1): void {
   const timer = window.setTimeout(
     () => {
-      if (attempt < MAX_RECHECKS) lookAgain(doc, session, from, attempt + 1)
+      if (attempt < MAX_RECHECKS) scheduleRecheck(doc, session, from, attempt + 1)
       else session.awaited = null
       doc.dispatchEvent(new Event('selectionchange'))
     },

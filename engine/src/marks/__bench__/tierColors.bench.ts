@@ -1,6 +1,6 @@
 import type { Bench } from '../../../../scripts/bench/bench'
 import { page as globals } from '../../view/pageGlobals'
-import { documentGate } from '../chapterHooks'
+import { waitForColors } from '../chapterHooks'
 import { applyTierColors, applyTierVariants, setTierIntent } from '../tierColors'
 
 const letters = 'abcdefghijklmnopqrstuvwxyz'
@@ -55,7 +55,7 @@ export const coloring: Bench = {
   },
   async ours() {
     const doc = showChapter()
-    await documentGate(doc)
+    await waitForColors(doc)
     layOut(doc)
   },
   bare: () => layOut(showChapter()),

@@ -1,6 +1,6 @@
 import { tierDocReady } from '../chapterDocuments'
 import { tierCounts } from '../debugCounts'
-import { hurry } from '../textPasses'
+import { setPriority } from '../textPasses'
 import { isColoring, tiers } from './state'
 
 /** Longest time for which a chapter waits for the app before it is shown. */
@@ -23,11 +23,11 @@ export function colorsSettled(doc: Document): Promise<void> {
   if (isSettled({ doc, isLate: false })) return Promise.resolve()
   tierCounts.gateWaits += 1
   const layOut = pauseLayout(doc)
-  hurry(doc, true)
+  setPriority(doc, true)
   return new Promise((resolve) => {
     const open = () => {
       clearTimeout(timer)
-      hurry(doc, false)
+      setPriority(doc, false)
       layOut()
       resolve()
     }

@@ -11,8 +11,8 @@ const ways = writings.flatMap(([name, chapter]) =>
   ['paginated', 'scrolled'].map((flow) => [`${name}, ${flow}`, chapter, flow] as const),
 )
 
-test.each(ways)('turning leads through the book and back, %s', async (_, look, flow) => {
-  const chapters = ['a', 'b', 'c'].map((name) => ({ ...look, body: prose(name, 5) }))
+test.each(ways)('turning leads through the book and back, %s', async (_, mode, flow) => {
+  const chapters = ['a', 'b', 'c'].map((name) => ({ ...mode, body: prose(name, 5) }))
   const book = openBook(chapters, { attributes: { flow } })
   const { paginator } = book
   await paginator.goTo({ index: 0 })
@@ -36,8 +36,8 @@ test('a few lines before a chapter of another direction are no wall to scrolling
 
 test.each(ways)(
   'no frame without text on the way into the next chapter, %s',
-  async (_, look, flow) => {
-    const chapters = ['a', 'b'].map((name) => ({ ...look, body: prose(name, 3) }))
+  async (_, mode, flow) => {
+    const chapters = ['a', 'b'].map((name) => ({ ...mode, body: prose(name, 3) }))
     const book = openBook(chapters, { attributes: { flow, animated: 'true' } })
     const { paginator, reports } = book
     await paginator.goTo({ index: 0, anchor: 1 })
@@ -69,9 +69,9 @@ test('the chapter beside the page comes back from a fade with it', async () => {
   expect(frames.map((frame) => frame.contentDocument!.body.style.opacity)).toEqual(['1', '1'])
 })
 
-test.each(writings.slice(0, 2))('a long chapter is prepared out of sight, %s', async (_, look) => {
+test.each(writings.slice(0, 2))('a long chapter is prepared out of sight, %s', async (_, mode) => {
   const long = '<p style="break-after: column">text</p>'.repeat(300)
-  const { paginator } = openBook([prose('a', 1), '', long].map((body) => ({ ...look, body })))
+  const { paginator } = openBook([prose('a', 1), '', long].map((body) => ({ ...mode, body })))
   await paginator.goTo({ index: 0 })
   const [shown] = paginator.getContents()
   let onTop: Element | null = null
@@ -111,17 +111,17 @@ test('presses during a turn are dropped and every turn ends on a page', async ()
   expect(paginator.atEnd).toBe(true)
 })
 
-test.each(writings)('one turn gets past a damaged chapter, %s', async (_, look) => {
+test.each(writings)('one turn gets past a damaged chapter, %s', async (_, mode) => {
   const book = openBook(
-    [false, true, false].map((broken) => ({ ...look, body: '<p>Text</p>', broken })),
+    [false, true, false].map((broken) => ({ ...mode, body: '<p>Text</p>', broken })),
   )
   await book.paginator.goTo({ index: 0 })
   await book.paginator.next()
   expect(book.reports.at(-1)!.index).toBe(2)
 })
 
-test.each(ways)('a damaged chapter is no wall, %s', async (_, look, flow) => {
-  const chapters = ['a', 'b', 'c'].map((name) => ({ ...look, body: prose(name, 2) }))
+test.each(ways)('a damaged chapter is no wall, %s', async (_, mode, flow) => {
+  const chapters = ['a', 'b', 'c'].map((name) => ({ ...mode, body: prose(name, 2) }))
   const book = openBook([chapters[0]!, { ...chapters[1]!, broken: true }, chapters[2]!], {
     attributes: { flow },
   })

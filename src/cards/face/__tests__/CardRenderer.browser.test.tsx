@@ -92,11 +92,11 @@ test('nothing in a card can run', async () => {
 test('styles of a card stay on the card', () => {
   const app = document.body.appendChild(document.createElement('button'))
   app.className = 'card anki-card'
-  const appLook = () => {
+  const readAppStyles = () => {
     const style = getComputedStyle(app)
     return [...style, '--text'].map((name) => `${name}: ${style.getPropertyValue(name)}`)
   }
-  const before = appLook()
+  const before = readAppStyles()
   const faces = document.fonts.size
   const css = `
     <style>html, body { color: rgb(1, 2, 3) } .card { font-size: 30px; font-family: serif }</style>
@@ -111,7 +111,7 @@ test('styles of a card stay on the card', () => {
   const html = `<b class="row">b</b><q>q</q><u>u</u><s>s</s><button>x</button><p class="card-body">p</p>
     <style>*{font-weight:900} i{color:rgb(9,9,9)}</style><i id="NuvikSystem">i</i>`
   show({ html, css })
-  expect(appLook()).toEqual(before)
+  expect(readAppStyles()).toEqual(before)
   expect(document.fonts.size).toBe(faces)
   expect(window).not.toHaveProperty('NuvikSystem')
   const style = (selector: string) => getComputedStyle(cardPage().querySelector(selector)!)

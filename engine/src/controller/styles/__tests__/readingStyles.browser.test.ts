@@ -35,9 +35,9 @@ const book = new Blob([
 ])
 
 /** Element, property and value; sizes follow from a font of 20 px. */
-type Look = [id: string, property: keyof CSSStyleDeclaration, value: string]
+type ExpectedStyle = [id: string, property: keyof CSSStyleDeclaration, value: string]
 
-const ALWAYS: Look[] = [
+const ALWAYS: ExpectedStyle[] = [
   ['text', 'color', 'rgb(212, 212, 212)'],
   ['quoted', 'textIndent', '0px'],
   ['centred', 'textIndent', '0px'],
@@ -47,7 +47,7 @@ const ALWAYS: Look[] = [
   ['note', 'display', 'none'],
 ]
 
-test.each<[string, Partial<ReaderStyle>, Look[]]>([
+test.each<[string, Partial<ReaderStyle>, ExpectedStyle[]]>([
   [
     "the reader's own type",
     {},
@@ -91,7 +91,7 @@ test.each<[string, Partial<ReaderStyle>, Look[]]>([
       ['stressed', 'fontFamily', 'Lora'],
     ],
   ],
-])('%s', async (_, style, looks) => {
+])('%s', async (_, style, expected) => {
   const reader = await openInFrame(book, {
     style: {
       fontSize: 1.25,
@@ -104,12 +104,12 @@ test.each<[string, Partial<ReaderStyle>, Look[]]>([
     },
   })
   const { doc } = reader.chapter()
-  const shown = looks.map(([id, property]) => [
+  const shown = expected.map(([id, property]) => [
     id,
     property,
     doc.defaultView!.getComputedStyle(doc.getElementById(id)!)[property],
   ])
-  expect(shown).toEqual(looks)
+  expect(shown).toEqual(expected)
   expect(
     [...doc.fonts].some((font) => font.family.includes('Lora') && font.status === 'loaded'),
   ).toBe(true)
