@@ -101,7 +101,7 @@ export class CardGestureLayer {
     return Promise.resolve()
   }
 
-  /** A new touch: what was decided is completed at once, everything else taken back. */
+  /** Called for a new touch: completes a turn that is already decided and takes back any other. */
   interrupt(): void {
     if (this.#pull) {
       this.#pull = null
@@ -254,7 +254,7 @@ export class CardGestureLayer {
     this.#warm.clear()
   }
 
-  /** Cards of another chapter, or of one that is gone, are of no use. */
+  /** Keeps the cards of a former layer that belong to the chapter on screen. */
   #adopt({ warm }: CardGestureCache): void {
     const doc = this.#provider.getDoc()
     for (const [column, card] of warm) {

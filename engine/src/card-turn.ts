@@ -36,7 +36,7 @@ export interface CardTurnOptions {
   /** Supplies the cards of a turn; without a top card there is no turn. */
   getCards: (direction: TurnDirection) => TurnCards | null | undefined
   pageWidth: number
-  /** Both run in the task that gives the cards back their place, so they must hide them at once. */
+  /** Both must hide the cards at once: the same task moves them back to their place. */
   onCommit: (direction: TurnDirection) => void
   onCancel: () => void
   onRender?: (offset: number, direction: TurnDirection) => void
@@ -62,7 +62,7 @@ interface Settling {
 
 /**
  * One page turned as a card: the top card follows the finger and slides out to the left ("next") or
- * in from there ("prev"). Whoever drives it owns the cards; this only moves them.
+ * in from there ("prev"). The caller owns the cards; this only moves them.
  */
 export class CardTurn {
   pageWidth: number
@@ -90,7 +90,7 @@ export class CardTurn {
     return !!this.#turn?.settling
   }
 
-  /** What a settling turn was decided to be; null while the finger still holds the card. */
+  /** Whether the settling turn turns the page; null while the finger still holds the card. */
   get settleCommit(): boolean | null {
     return this.#turn?.settling?.commit ?? null
   }

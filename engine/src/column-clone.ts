@@ -29,8 +29,8 @@ export interface ColumnCard extends HTMLElement {
 }
 
 /**
- * Copies what a column shows into a card over the chapter, every line at the same height and with the
- * same letters as in the column. Whoever asked for the card moves and removes it.
+ * Copies what a column shows into a card over the chapter, every line at the same height and with
+ * the same letters as in the column. The caller moves and removes the card.
  */
 export function buildColumnCloneCard(
   doc: Document,

@@ -22,7 +22,7 @@ const FRAME = 1 / 60
  * filter whose cutoff rises with the speed. It never passes its input and never moves backwards.
  */
 export class DragStabilizer {
-  /** The displacement last answered, in px. */
+  /** The displacement that was last returned, in px. */
   rendered = 0
   readonly #config: DragStabilizerConfig
   #input = 0
@@ -44,7 +44,7 @@ export class DragStabilizer {
     this.#seeded = false
   }
 
-  /** Takes the gesture's whole displacement and answers the one to draw. */
+  /** Takes the gesture's whole displacement and returns the one to draw. */
   update(target: number): number {
     const now = performance.now()
     const elapsed = (now - this.#time) / 1000

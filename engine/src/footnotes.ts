@@ -26,8 +26,8 @@ export type NoteType = (typeof NOTE_TYPES)[number]['type']
 const INLINE = 'a, span, sup, sub, em, strong, i, b, small, big'
 
 /**
- * Whether a link refers to a note: `yes` when it says so itself, `maybe` when it only looks like it.
- * The looks are tested on demand because they cost a style computation.
+ * Whether a link refers to a note: `yes` when its markup says so, `maybe` when it is only drawn
+ * like a reference. The latter is tested on demand because it costs a style computation.
  */
 export function isFootnoteReference(a: Element): { yes: boolean; maybe: () => boolean } {
   const { types, roles } = wordsOf(a)

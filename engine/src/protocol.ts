@@ -132,7 +132,7 @@ export interface Events {
   glossRequest: { gen: number; words: string[] }
 }
 
-/** What the page also tells whoever hosts it; the app listens to none of these. */
+/** Events for other hosts of the page; the app listens to none of these. */
 export interface ExtraEvents {
   onMetadata: Record<string, unknown> & { cover: string | null }
   renderAnnotations: undefined

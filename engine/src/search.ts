@@ -42,7 +42,7 @@ export interface MatcherOptions {
 
 export type DocumentMatcher = (doc: Document, query: string) => Generator<SearchResult<Range>>
 
-/** A search over documents that answers each match as a range of the document. */
+/** A search over documents that returns each match as a range of the document. */
 export function searchMatcher(walk: TextWalker, options: MatcherOptions = {}): DocumentMatcher {
   const { defaultLocale, matchCase, matchDiacritics, matchWholeWords } = options
   return (doc, query) =>

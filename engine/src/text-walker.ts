@@ -9,7 +9,7 @@ export type RangeMaker = (
   endOffset: number,
 ) => Range
 
-/** Looks through a document's texts, one per text node, and answers what it finds bit by bit. */
+/** Searches a document's texts, one per text node, and yields its matches one by one. */
 export type TextMatcher<T> = (texts: string[], makeRange: RangeMaker) => Iterable<T>
 
 export type TextWalker = typeof textWalker

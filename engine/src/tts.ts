@@ -12,10 +12,15 @@ interface Sentence extends SpokenSentence {
   cfi?: string | null
 }
 
-/** Marks the sentence on the page and scrolls to it; answers its CFI where the page can be marked. */
+/**
+ * Marks the sentence on the page and scrolls to it; returns its CFI where the page can be marked.
+ */
 export type HighlightSentence = (range: Range) => string | null | undefined
 
-/** Reads one chapter aloud, sentence by sentence. Nothing is answered at the edges of the chapter. */
+/**
+ * Reads one chapter aloud, sentence by sentence. Its steps return undefined at the edges of the
+ * chapter.
+ */
 export class TTS {
   #sentences: ListIterator<Sentence> | undefined
   #revision: string | null = null
@@ -126,7 +131,7 @@ export class TTS {
     return sentence.cfi
   }
 
-  /** Looks at the likely place and the one behind it before it goes through the whole chapter. */
+  /** Tries the likely place and the one behind it before it goes through the whole chapter. */
   #goToCfi(sentences: ListIterator<Sentence>, cfi: string, likely: number): Sentence | undefined {
     const isWanted = (sentence: Sentence) => this.#cfiOf(sentence) === cfi
     for (const index of [likely, likely + 1]) {

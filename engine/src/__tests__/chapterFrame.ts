@@ -33,7 +33,9 @@ export interface PageSize {
   columns?: number
 }
 
-/** Lays a chapter out in columns, one page each, the way the reader does; answers the page count. */
+/**
+ * Lays a chapter out in columns, one page each, the way the reader does; returns the page count.
+ */
 export function layOutColumns(
   doc: Document,
   { width = 390, height = 600, gap = 20, margin = 30, columns = 1 }: PageSize = {},

@@ -25,7 +25,9 @@ function linkEvent(a: Element, href: string): CustomEvent<BookLink> {
   return new CustomEvent('link', { detail: { a, href }, cancelable: true })
 }
 
-/** Sends a link to the handler; answers what it rendered, or nothing when it left the link alone. */
+/**
+ * Sends a link to the handler; returns what it rendered, or undefined when it left the link alone.
+ */
 async function follow(markup: string, href: string, detectFootnotes = true) {
   const host = document.createElement('p')
   host.innerHTML = markup

@@ -24,8 +24,8 @@ const PROPERTIES = [
 ]
 
 /**
- * The copied blocks have other parents and neighbours than the originals, so rules such as "the first
- * paragraph in its parent" fit them differently; they take over what the originals look like.
+ * Gives the copied blocks the computed styles of the originals: their parents and neighbours are
+ * others, so rules such as "the first paragraph in its parent" would fit them differently.
  */
 export function keepStyles({ elements }: RangeCopy): void {
   const blocks = elements.filter(({ source }) => holdsLines(source))

@@ -3,8 +3,9 @@ import { firstLetter } from './alignCopy'
 import { type CopiedElement, copyRange, type RangeCopy } from './copyRange'
 
 /**
- * The cells of a row stand side by side: when the end of a page cuts the row, both pages show a part of
- * every cell, while a range holds all that is written between its two ends. Answers the parts.
+ * The cells of a row stand side by side: when the end of a page cuts the row, both pages show a
+ * part of every cell, while a range holds all that is written between its two ends. Returns the
+ * parts.
  */
 export function copyCutCells(copy: RangeCopy, pageWidth: number): RangeCopy[] {
   const cut = [...copy.cutAtStart, ...copy.cutAtEnd]

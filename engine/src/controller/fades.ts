@@ -2,7 +2,7 @@ import { nextFrame } from '../paginator/animation'
 import { page, shownChapters } from './page'
 
 const FADE_MS = 180
-/** The text never stays hidden longer than this, whatever becomes of a navigation. */
+/** The text never stays hidden longer than this, even when a navigation does not end. */
 const REVEAL_AFTER_MS = 1200
 
 export function setBodyOpacity(opacity: '0' | '1', transitionMs = FADE_MS): void {
@@ -18,7 +18,9 @@ export function setBodyOpacity(opacity: '0' | '1', transitionMs = FADE_MS): void
   }
 }
 
-/** Shows the text again once the navigation that follows has ended, or when the answer is called. */
+/**
+ * Shows the text again once the next navigation has ended, or when the returned function is called.
+ */
 export function navReveal(): () => void {
   const renderer = page.view?.renderer
   let isDone = false
@@ -34,18 +36,18 @@ export function navReveal(): () => void {
   return reveal
 }
 
-/** The new layout has been painted twice before it is seen. */
+/** Shows the text once its new layout has been painted twice. */
 export async function showAfterPaint(): Promise<void> {
   await waitFrames(2)
   setBodyOpacity('1')
 }
 
-/** Ends in the frame after the given number of frames. */
+/** Resolves in the frame after the given number of frames. */
 export async function waitFrames(count: number): Promise<void> {
   for (let frame = 0; frame <= count; frame++) await nextFrame()
 }
 
-/** Ends when the renderer has held its position for some frames. */
+/** Resolves when the renderer has held its position for some frames. */
 export async function waitPositionSettled({
   stableFrames = 3,
   timeoutMs = 400,

@@ -7,10 +7,10 @@ import { page } from './page'
 let last: { location: ViewLocation; origin: NavigationOrigin } | undefined
 let isRearranging = false
 
-/** Tells the app where the reader is now, and why; the next report is the reader's own doing. */
+/** Reports the location with its origin; the next report counts as a move of the user again. */
 export function onRelocated(location: ViewLocation): void {
   const { tocItem, chapterLocation, cfi } = location
-  // The view repeats itself once it has counted the book's pages: nobody has moved.
+  // The view reports the same place again once it has counted the book's pages.
   const repeated = last && isSamePlace(location, last.location) ? last : undefined
   const origin = repeated?.origin ?? (isRearranging ? 'navigation' : page.origin)
   sendToHost('onRelocated', {
@@ -38,7 +38,9 @@ function isSamePlace(a: ViewLocation, b: ViewLocation): boolean {
   )
 }
 
-/** Each step towards another flow reports the place at once, and none of them is the reader's move. */
+/**
+ * Runs a change of the flow, which reports locations at once: none of them is a move of the user.
+ */
 export function whileRearranging(rearrange: () => void): void {
   isRearranging = !page.restoring
   try {
@@ -48,12 +50,12 @@ export function whileRearranging(rearrange: () => void): void {
   }
 }
 
-/** What a report says that no command has caused. */
+/** The origin of a location report that no command has caused. */
 export function restingOrigin(): 'restore' | 'user' {
   return page.restoring ? 'restore' : 'user'
 }
 
-/** For an app that has kept the page and shows it again; nothing before there is a location. */
+/** Sends the location to an app that shows a kept page again; does nothing before there is one. */
 export function sendCurrentLocation(): void {
   const location = page.view?.lastLocation
   if (location?.cfi) sendToHost('onCurrentLocation', currentLocation(location))

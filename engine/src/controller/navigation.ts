@@ -9,10 +9,10 @@ import { finishStyleFade } from './styles/styleFade'
 /** The text has nearly faded out by then. */
 const JUMP_DELAY_MS = 150
 
-/** A jump begun later than some slow work tells that its place is no longer wanted. */
+/** Tells slow work that a later jump has made its place obsolete. */
 export const jumps = new LatestRequest()
 
-/** Where a jump leads that has not arrived yet. */
+/** The target of a jump that has not arrived yet. */
 let destination: ViewTarget | undefined
 
 export function prevPage(): void {
@@ -55,7 +55,7 @@ export async function goToPercent(fraction: number): Promise<void> {
   await view.goToFraction(fraction)
 }
 
-/** Back to the place being read once the text is arranged anew, or on to where a jump was leading. */
+/** Goes back to the place being read after a new layout, or on to the target of a running jump. */
 export async function returnToPlace({ isHidden }: { isHidden: boolean }): Promise<void> {
   const place = destination ?? page.view?.lastLocation?.cfi
   if (!place) return
@@ -66,7 +66,8 @@ export async function returnToPlace({ isHidden }: { isHidden: boolean }): Promis
     await waitPositionSettled()
     if (!isWanted()) return
   }
-  // Where the layout has kept the place, no report uses the tag up, and the reader's next move would.
+  // When the place has not changed, no report follows, and the user's next move would get this
+  // origin.
   if (await jump(place, isHidden)) page.origin = restingOrigin()
 }
 

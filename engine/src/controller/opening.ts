@@ -100,7 +100,8 @@ async function lateFontCame(): Promise<boolean> {
 async function returnTo(view: View, cfi: string): Promise<void> {
   page.origin = 'navigation'
   await view.goTo(cfi)
-  // A move to the place already shown makes no report that would use the tag up.
+  // No report follows when the place is shown already, and the user's next move would get this
+  // origin.
   page.origin = restingOrigin()
 }
 

@@ -6,16 +6,16 @@ import type { View } from '../view'
 interface ReaderPage {
   /** Missing until the book is there. Commands can come earlier and then do nothing. */
   view?: View
-  /** Set while the first chapter loads; resolves when that has ended, well or not. */
+  /** Set while the first chapter loads; resolves when that has succeeded or failed. */
   firstChapter?: Promise<void>
   /** The chapter that counts as the one being read. */
   chapter?: SectionDocument
-  /** What the app wants; parts of it can still wait for a fade to end. */
+  /** The style that the app has set last; the page applies it after a running fade. */
   style: Partial<ReaderStyle>
   readingRules: ReadingRules
-  /** Tells with the next location report why the reader is there; each report uses it up. */
+  /** Sent with the next location report to tell why the user is there; each report resets it. */
   origin: NavigationOrigin
-  /** The saved position is being restored, so nothing that moves is the reader's doing. */
+  /** The saved position is being restored, so no move counts as the user's. */
   restoring: boolean
   /** The app shows its lookup card: every tap only dismisses it. */
   cardVisible: boolean

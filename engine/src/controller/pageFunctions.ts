@@ -29,7 +29,7 @@ import { clearNativeSelection, clearSelection, handleSelection } from './selecti
 import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
 import { changeStyle } from './styles/styling'
 
-/** The controller as the page's own functions see it. */
+/** The part of the controller that is a global of the page. */
 const reader = {
   get view() {
     return page.view

@@ -13,7 +13,10 @@ const JUMP_ATTEMPTS = 2
 
 /* Each step moves to a sentence, marks it and answers its text, empty when there is none. */
 
-/** Starts at the top of the visible page, and in the chapter that is being read whatever else is on screen. */
+/**
+ * Starts at the top of the visible page, in the chapter that is being read even if others are on
+ * screen.
+ */
 export function ttsHere(): string {
   const tts = initTts(chapterToStartIn())
   const { range, scrollTop } = page.view?.lastLocation ?? {}
@@ -121,7 +124,10 @@ export function ttsSectionIndex(): number {
   return spokenChapter()?.index ?? 0
 }
 
-/** Turns false when the reader jumps to another place, where the reading then goes on. Missing after a stop. */
+/**
+ * Returns false once the user has jumped to another place, where reading aloud then goes on.
+ * Missing after a stop.
+ */
 let isStillHere: (() => boolean) | undefined
 
 /** In scrolled text, a chapter of a few lines is not the current one while it is read. */
@@ -158,7 +164,7 @@ async function readBeside(step: 1 | -1, begin: (tts: TTS) => string | undefined)
   return ''
 }
 
-/** Answers nothing when the renderer does not go there. */
+/** Resolves to undefined when the renderer does not go there. */
 async function showSection(index: number): Promise<RendererContent | undefined> {
   const find = () => shownChapters().find((chapter) => chapter.index === index)
   for (let attempt = 0; attempt < JUMP_ATTEMPTS && !find() && !isEmpty(index); attempt++) {

@@ -27,7 +27,7 @@ interface ExposureInfo {
   sectionIndex: number
 }
 
-/** What the reader has before the eyes; nothing when that cannot be told. */
+/** The text that is on screen now; null when that cannot be told. */
 export function getExposureInfo(): ExposureInfo | null {
   const { view } = page
   const shown = view?.renderer.getExposureRange?.()

@@ -24,7 +24,7 @@ footnotes.addEventListener('before-render', (event) => {
   replaceFootnote(view)
 })
 
-/** Reading: what only the view of the book itself reports. */
+/** Listens to the events that only the book's own view sends, not the view of a footnote. */
 export function wireReading(view: View): void {
   listen<ViewEvents>(view, {
     load: onChapterLoad,

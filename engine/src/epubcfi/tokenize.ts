@@ -53,7 +53,7 @@ class BracketReader {
   private name: string | undefined
   private value = ''
 
-  /** Takes one character and answers the token that it ends, if any. */
+  /** Takes one character and returns the token that it ends, if any. */
   read(character: string, escaped: boolean): CfiToken | undefined {
     const inParameter = this.kind === ';'
     if (!escaped) {

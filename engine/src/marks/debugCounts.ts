@@ -1,4 +1,4 @@
-/** How often the marks of words were at work; for a look from the console of the frame. */
+/** Counts the passes over the chapters' words; to be read in the console of the frame. */
 export const tierCounts = {
   ensureCalls: 0,
   gateOff: 0,

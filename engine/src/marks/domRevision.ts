@@ -1,8 +1,9 @@
 const ATTRIBUTE = 'data-nuvik-dom-rev'
 
 /**
- * Tells whoever keeps places or copies of a chapter's text that its text nodes have been replaced:
- * once for each document and pass, after the last change. Attributes alone do not count.
+ * Announces that text nodes of a chapter have been replaced, for all code that keeps places in its
+ * text or copies of it: once for each document and pass, after the last change. Attributes alone do
+ * not count.
  */
 export function bumpDomRev(doc: Document): void {
   const root = doc.documentElement

@@ -83,7 +83,7 @@ export function cancelGlossPaint(): void {
   cancelAnimationFrame(frame)
 }
 
-/** Goes on with a paint whenever the reader rests, a step in each frame. */
+/** Paints step by step, one step a frame, and only while the user does not move. */
 function paintWhenCalm(steps: Generator<void>): void {
   cancelGlossPaint()
   const rest = GLOSS_CALM_MS - (performance.now() - tiers.movedAt)

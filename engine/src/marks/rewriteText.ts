@@ -4,9 +4,8 @@ import { keepRanges } from '../shared/text/keepRanges'
 import { bumpDomRev } from './domRevision'
 
 /**
- * Runs a pass that replaces text nodes of a chapter without changing its letters, and answers how
- * many it replaced. Highlights, selections, the reading position and whatever else lives in the text
- * stay.
+ * Runs a pass that replaces text nodes of a chapter without changing its letters, and returns how
+ * many it replaced. Highlights, selections, the reading position and other ranges in the text stay.
  */
 export function rewriteText(doc: Document, pass: () => number): number {
   const replaced = keepingPlaces(doc, pass)

@@ -34,7 +34,7 @@ export function applyTierColors(data: Commands['markTierColors']): void {
   ensureTierMarks()
 }
 
-/** Chooses what shows without a new table; answers false when there is no table yet. */
+/** Chooses which tiers show, without a new table; returns false when there is no table yet. */
 export function setTierGate({ mask, simple, theme }: Commands['setTierGate']): boolean {
   if (!tiers.table.size) {
     console.debug('[TC] setTierGate ignored: no table in iframe')

@@ -68,7 +68,7 @@ export function assemble(skeleton: Skeleton, bytes: Uint8Array): Uint8Array {
   return text.slice()
 }
 
-/** Makes a piece begin at an offset and answers its position in the list. */
+/** Splits the pieces so that one begins at an offset, and returns its index. */
 function splitAt(pieces: Uint8Array[], offset: number): number {
   let start = 0
   for (const [i, piece] of pieces.entries()) {

@@ -13,7 +13,7 @@ import type { PaginatorState } from './state'
 export function followCurrent(state: PaginatorState): void {
   if (!state.view) return
   state.view.onExpand = () => {
-    // The way back can lead into the chapter above, which must have its new size by then.
+    // The anchor can lie in the chapter above, which must have its new size by then.
     if (isScrolled(state)) for (const { view } of state.before) view.expand()
     returnToAnchor(state)
     placeNextPreview(state)

@@ -6,7 +6,7 @@ import type { PaginatorState } from './state'
 
 declare global {
   interface Window {
-    /** Set by hand to find out why a scrolled chapter did or did not become the current one. */
+    /** Set in the console to log why a scrolled chapter did or did not become the current one. */
     __nuvikIdentityLog?: unknown
   }
 }

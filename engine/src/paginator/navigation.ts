@@ -130,7 +130,7 @@ async function farJump(
       await view.whileKept(Promise.race([listenersReady(state, doc), wait(PREPARE_WAIT_MS)]))
     }
   } catch (error) {
-    // A newer navigation has taken over, and this one ends in silence.
+    // A newer navigation has taken over, so this one ends without an error.
     if (state.arriving !== view) return
     state.arriving = null
     view.destroy()
@@ -172,7 +172,7 @@ function showInstead(
   stopMoves(state)
   discardCards(state)
   state.pin = null
-  // The chapter under the finger goes, and with it the news that the finger has been lifted.
+  // The event that reports the lifted finger goes with the old chapter.
   state.touch.sequence = null
   state.touch.moved = false
   for (const stack of [state.before, state.after]) {

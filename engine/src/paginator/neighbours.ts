@@ -10,7 +10,7 @@ import { prepareStyles } from './styles'
 /** 1 towards the end of the book, -1 towards its start. */
 export type Direction = 1 | -1
 
-/** After so many failures a chapter counts as missing until the reader asks for it. */
+/** After so many failures a chapter is skipped until the user asks for it. */
 export const LAST_TRY = 2
 
 /** The next section in the reading order, passing over those that cannot be shown. */

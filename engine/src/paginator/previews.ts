@@ -38,7 +38,7 @@ function preparePreview(state: PaginatorState, direction: Direction): void {
 export function keepAsPreview(state: PaginatorState, left: Neighbour): void {
   const direction = left.index > state.index ? 1 : -1
   left.view.onExpand = () => undefined
-  // Marks change while nobody looks; it gets new ones when it is entered again.
+  // Marks may change while the chapter is hidden; it gets new ones when it is entered again.
   left.view.overlayer = null
   layOverBlankPage(state, left.view, direction)
   left.view.expand()

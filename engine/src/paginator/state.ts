@@ -61,7 +61,7 @@ export interface PaginatorState {
     moved: boolean
     /** It began while the page was covered and is ignored to its end. */
     swallowed: boolean
-    /** The track moved under a finger that has not let go, so nobody has been told. */
+    /** The track moved under a finger that is still down, so the move has not been reported. */
     reportOwed: boolean
     readonly boundDocuments: WeakSet<Document>
   }
@@ -87,7 +87,7 @@ export interface PaginatorState {
   /** Prepared chapters on both sides, the one beside the current chapter first. */
   readonly before: Neighbour[]
   readonly after: Neighbour[]
-  /** Ends when the neighbour that is becoming current has done so. */
+  /** Resolves when the neighbour has become the current chapter. */
   promotion: Promise<void> | null
   /** Sections that could not be shown, with the number of tries since the last success. */
   readonly failures: Map<number, number>

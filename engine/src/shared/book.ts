@@ -1,6 +1,6 @@
 /**
- * The one book object that every format opener returns. Nothing behind it asks which format a book
- * came from: the differences lie in which members are present and in what they answer.
+ * The book object that every format opener returns. Code that uses it never asks for the format:
+ * books differ in which members they have and in what these return.
  */
 export interface EngineBook {
   metadata?: BookMetadata
@@ -95,7 +95,7 @@ export type TocTarget = readonly [
   ...rest: unknown[],
 ]
 
-/** Where a navigation goes: what the resolvers answer and what the renderers' `goTo` takes. */
+/** Where a navigation goes: returned by the resolvers and taken by the renderers' `goTo`. */
 export interface NavigationTarget {
   index: number
   /** Absent means the start of the section. */

@@ -2,7 +2,7 @@
 export class LatestRequest {
   #newest = 0
 
-  /** Starts a request and answers a test that turns false as soon as a newer one has begun. */
+  /** Starts a request and returns a test that turns false as soon as a newer one has begun. */
   begin(): () => boolean {
     this.#newest++
     return this.current()

@@ -1,4 +1,6 @@
-/** How far the reader has zoomed in with two fingers; a frame itself always answers 1. */
+/**
+ * How far the user has zoomed in with two fingers. Asks the top window: a frame always reports 1.
+ */
 export function pageZoom(): number {
   try {
     return window.top?.visualViewport?.scale ?? 1

@@ -38,13 +38,14 @@ export interface Renderer extends HTMLElement {
   /** The reading styles of all sections, font faces apart so that a new colour reloads no font. */
   setStyles?(styles: readonly [fonts: string, main: string]): void
   setContentOpacity?(opacity: string, transitionMs?: number): void
-  /** The text that the reader has before the eyes. */
+  /** The text that is on screen. */
   getExposureRange?(): { range: Range; index: number } | null
   /** True once a section has turned out to show nothing: a move to it ends in another one. */
   isEmptySection?(index: number): boolean
   /**
-   * Must be called before text nodes of a document are replaced and its answer afterwards, or the marks
-   * on the document and the place being read are lost. The text itself has to stay the same.
+   * Call it before text nodes of a document are replaced, and the returned function afterwards, or
+   * the marks on the document and the place being read are lost. The text itself has to stay the
+   * same.
    */
   keepText?(doc: Document): () => void
 }

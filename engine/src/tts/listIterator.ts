@@ -1,4 +1,4 @@
-/** A cursor over a list that is produced only as far as somebody looks. */
+/** A cursor over a list that is produced only as far as it is read. */
 export class ListIterator<T> {
   readonly #source: Iterator<T>
   readonly #items: T[] = []

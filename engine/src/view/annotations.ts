@@ -41,7 +41,7 @@ function onLayerClick(
   index: number,
   event: MouseEvent,
 ): void {
-  // A chapter that is entered again gets a new layer, and the old one no longer answers.
+  // A chapter that is entered again gets a new layer, which replaces this one.
   if (annotatedContent(reading, index)?.overlayer !== layer) return
   // A tap beside an open note only closes it.
   if (page.isFootNoteOpen?.()) return

@@ -32,7 +32,7 @@ export interface Annotation {
   [field: string]: unknown
 }
 
-/** Answers false when a listener cancelled the event. */
+/** Returns false when a listener cancelled the event. */
 export function emit<K extends keyof ViewEvents>(
   target: EventTarget,
   type: K,

@@ -29,7 +29,7 @@ export function initTTS(reading: Reading, stop = false, wanted?: Document): void
   )
 }
 
-/** Marks the spoken sentence and brings it into view; answers its CFI when it could be marked. */
+/** Marks the spoken sentence and brings it into view; returns its CFI when it could be marked. */
 function showSentence(reading: Reading, doc: Document, index: number, range: Range): string | null {
   const { renderer } = reading
   const cfi = getCFI(reading, index, range)

@@ -28,7 +28,7 @@ export interface Reading {
   /** Section of the last position report. */
   index: number
   lastLocation: ViewLocation | null
-  /** What the last `relocate` event told, to keep quiet about repeats. */
+  /** The content of the last `relocate` event, so that repeats are not sent. */
   lastReport?: { cfi: string; page: number; scrollTop?: number }
   /** Search annotations by section; a search of one section starts with its own list. */
   searchResults: Map<number | undefined, Annotation[]>
@@ -38,7 +38,7 @@ export interface Reading {
   /** The mark on the sentence being read aloud, and the layer it was drawn on. */
   spokenMark?: { key: string; layer: AnnotationLayer }
   mediaOverlay?: MediaOverlayPlayer
-  /** Set when the view lets go of the book, for work still under way. */
+  /** Set when the view has closed the book, for work still under way. */
   closed: boolean
 }
 

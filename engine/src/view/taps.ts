@@ -24,7 +24,7 @@ export function wireTaps(reading: Reading, doc: FixedLayoutDocument, index: numb
 export function wireMargins({ renderer, view }: Reading): void {
   renderer.addEventListener('click', (event) => {
     if (closeNote()) {
-      // The dialog of the note would close it once more.
+      // Without this the dialog would close the note a second time.
       event.stopPropagation()
       return
     }
@@ -35,7 +35,7 @@ export function wireMargins({ renderer, view }: Reading): void {
   })
 }
 
-/** A tap beside an open note only closes it; answers false when there is none. */
+/** Closes an open note, for a tap beside it; returns false when there is none. */
 function closeNote(): boolean {
   if (!page.isFootNoteOpen?.()) return false
   page.closeFootNote?.()

@@ -38,7 +38,7 @@ export function applyWordwiseGate(doc: Document, on: boolean): void {
   setRootAttribute(doc, 'data-wordwise', on ? '1' : '0')
 }
 
-/** Writes the glosses that are new or have changed and answers how many texts that were. */
+/** Writes the glosses and returns how many of them are new or have changed. */
 export function writeGlossAttrs(candidates: GlossCandidate[]): number {
   let written = 0
   for (const { el, gloss, glossPx, dy } of candidates) {

@@ -12,7 +12,7 @@ export function chunkGlossRequests(words: string[], cap = GLOSS_REQUEST_CAP): st
   return chunks
 }
 
-/** Takes in the app's answers and tells how many glosses are new; the first gloss of a word stays. */
+/** Adds the app's answers and returns how many glosses are new; the first gloss of a word stays. */
 export function mergeGlossPatches(
   glossMap: Map<string, string>,
   miss: Set<string>,

@@ -12,7 +12,7 @@ const book = new Blob([buildEpub({ chapters: BODIES.map((body) => ({ title: 'x',
 
 type Step = [command: keyof Commands, data?: unknown]
 
-/** Sends a command and answers what is to be read: "section/sentence: text". */
+/** Sends a command and returns what is to be read: "section/sentence: text". */
 async function say(reader: ReaderFrame, [command, data]: Step): Promise<string> {
   ;(reader.send as (name: string, data: unknown) => void)(command, data)
   const { text, sectionIndex, sentenceIndex } = await reader.next('onTtsSentence')

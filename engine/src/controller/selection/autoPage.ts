@@ -6,7 +6,7 @@ import { getScrollContainer, lockScroll, unlockScroll } from './scrollLock'
 const TURN_DELAY_MS = 1000
 /** From this share of the window's height on, a selection has come to the bottom. */
 const BOTTOM = 0.9
-/** After a turn the selection is looked at again until the new page has been reported. */
+/** After a turn the selection is checked again until the new page has been reported. */
 const FIRST_RECHECK_MS = 80
 const RECHECK_MS = 120
 const MAX_RECHECKS = 12

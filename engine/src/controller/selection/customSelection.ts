@@ -96,7 +96,7 @@ function handlesIn(doc: Document): Handles {
   return customSelection.handles
 }
 
-/** Ends the selection; the app hears of it unless it asked for it. */
+/** Ends the selection; `notify` reports that to the app, unless the app itself has asked for it. */
 export function clearCustomSelection(notify: boolean): void {
   unlockScroll()
   if (!customSelection.active) return

@@ -63,8 +63,9 @@ export function ensureSelectionCss(doc: Document): void {
 }
 
 /**
- * Reports a selection once it rests, and its end, whoever brings that about. A selection made while the
- * app shows its lookup card is ignored, but one that the app knows already must stay up to date.
+ * Reports a selection once it rests, and its end, whatever has caused them. A selection made while
+ * the app shows its lookup card is ignored, but one that the app knows already must stay up to
+ * date.
  */
 function followNativeSelection(view: View, doc: Document, index: number): void {
   const platform = selectionPlatform()

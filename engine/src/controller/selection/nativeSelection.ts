@@ -14,7 +14,10 @@ export function followMousePress(doc: Document): void {
   doc.addEventListener('mouseup', () => pressedDocuments.delete(doc))
 }
 
-/** For changes that replace text nodes but keep the text; the answer selects the same letters again. */
+/**
+ * Call it before text nodes are replaced by others with the same text; the returned function
+ * selects the same letters again.
+ */
 export function keepNativeSelection(doc: Document): () => void {
   const isSelecting = selectedDocuments.has(doc) || pressedDocuments.has(doc)
   const selection = isSelecting ? doc.getSelection() : null
@@ -27,7 +30,7 @@ export function keepNativeSelection(doc: Document): () => void {
     putBack()
     if (selection.rangeCount && isSameRange(selection.getRangeAt(0), range)) return
     const { startContainer, startOffset, endContainer, endOffset } = range
-    // Whoever is still selecting moves the end that was moved before.
+    // A user who is still selecting goes on moving the same end.
     if (isForward) selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
     else selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset)
   }

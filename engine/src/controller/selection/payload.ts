@@ -46,7 +46,7 @@ export function handleSelection(
     source,
     footnote: isFootNoteOpen(),
   }
-  // The app's own word on this comes later, and a quick second tap must find the card up.
+  // The app confirms this later, but a quick second tap must already find the card open.
   page.cardVisible = true
   sendToHost('onSelectionEnd', selection)
   if (source === 'tap') page.view?.deselect()

@@ -21,7 +21,7 @@ export async function loadFontInAllDocs(style: Partial<ReaderStyle>): Promise<vo
 /** Chapters that had to be laid out in another font. */
 const laidOutWithout = new WeakSet<Document>()
 
-/** Ends when a chapter can be laid out for good, or when that has taken too long. */
+/** Resolves when the fonts of a chapter have loaded, or when that has taken too long. */
 export async function fontsReady(style: Partial<ReaderStyle>, doc: Document): Promise<void> {
   if (!facesOf(style).length) return
   const load = async () => {

@@ -9,7 +9,10 @@ const QUOTE_FONT = {
   fontPathItalic: '/fonts/EBGaramond-Italic.woff2',
 }
 
-/** Marks on chapters that the style sheet answers; `styleClasses.ts` and others set them. */
+/**
+ * Classes and attributes of chapters that the style sheet has rules for; `styleClasses.ts` and
+ * others set them.
+ */
 export const COVER_ATTRIBUTE = 'data-nuvik-cover'
 export const CENTER_CLASS = 'orv-text-center'
 export const TEXT_PICTURE_CLASS = 'has-text-siblings'
@@ -54,7 +57,7 @@ export function getCSS(style: Partial<ReaderStyle>): string {
   const size = em(style.fontSize)
   const family = familyOf(style.fontName)
   const dim = getImgDim(style.backgroundColor)
-  /** What a reader gives up who wants the book's own look. */
+  /** Declarations that apply only while the book's own styles are off. */
   const unlessBookStyles = (declarations: Declarations) => (style.useBookStyles ? {} : declarations)
   const breakable = {
     'break-inside': 'auto',

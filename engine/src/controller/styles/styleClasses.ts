@@ -28,7 +28,7 @@ const HARMLESS_SIDES = 3
 
 const marked = new WeakSet<Document>()
 
-/** Marks what the reading styles cannot tell from the markup alone. */
+/** Adds the classes by which the reading styles know what the markup alone does not tell. */
 export function addStyleClasses(doc: Document): void {
   if (marked.has(doc)) return
   marked.add(doc)

@@ -9,9 +9,11 @@ import { requestTierVariants } from './variants'
 import { settleTierGates } from './waiting'
 import { collectUnknownWords, colorWords } from './words'
 
-/** Chapters that follow one another while the reader scrolls are looked at together. */
+/** Chapters that load one after another while the user scrolls are scanned together. */
 const RESCAN_DELAY_MS = 300
-/** As a rule the app answers within one; each chapter it is late for is gone through twice. */
+/**
+ * The app mostly answers within one frame; each chapter that it is late for is gone through twice.
+ */
 const FRAMES_FOR_ANSWER = 3
 
 const hookedFrames = new WeakSet<HTMLIFrameElement>()
@@ -45,7 +47,7 @@ export function ensureTierMarks({ gateOnly = false } = {}): void {
     hookedFrames.add(frame)
     tierCounts.loadHooks += 1
     frame.addEventListener('load', scheduleTierEnsure, { once: true })
-    // It may have loaded since it was looked at.
+    // It may have loaded since the scan.
     if (frame.contentDocument) scheduleTierEnsure()
   }
 }

@@ -3,9 +3,9 @@ import type { TierEntry } from '../../wordwise'
 
 /** What the page knows of vocabulary tiers. All words are in lower case. */
 interface TierState {
-  /** Tiers of words. The first answer for a word stays for the life of the page. */
+  /** Tiers of words. The first tier that a word gets stays for the life of the page. */
   table: Map<string, TierEntry>
-  /** Rises with every table that brings new words, which makes every chapter worth another look. */
+  /** Rises with every table that brings new words; every chapter is then checked for them. */
   version: number
   /** What shows of the words that have been wrapped. */
   gate: { mask: TierMask; simple: boolean }

@@ -27,7 +27,10 @@ export function requestTierVariants(documents: Document[]): void {
   sendToHost('tierUnknownTokens', { gen: tiers.generation, tokens })
 }
 
-/** The answer. It changes only chapters that have the words, and the table's version stays. */
+/**
+ * Takes the app's answer. It changes only chapters that have the words, and the table's version
+ * stays.
+ */
 export function applyTierVariants({ gen, words }: Commands['tierVariants']): void {
   tiers.openQuestions = Math.max(0, tiers.openQuestions - 1)
   const isWanted = isColoring() && gen === tiers.generation && Array.isArray(words)

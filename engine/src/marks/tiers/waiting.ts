@@ -8,7 +8,9 @@ const TIER_GATE_TIMEOUT_MS = 600
 
 interface Gate {
   doc: Document
-  /** Only the page's own work on the chapter still counts; it always comes to its end. */
+  /**
+   * The time-out has passed: the chapter now waits only for the page's own work, which always ends.
+   */
   isLate: boolean
   open: () => void
 }
@@ -18,7 +20,7 @@ const gates = new Set<Gate>()
 /** Chapters that are on screen, with their colours or without. */
 const shown = new WeakSet<Document>()
 
-/** Ends when a chapter has all its colours, or when the app has not answered for too long. */
+/** Resolves when a chapter has all its colours, or when the app has not answered for too long. */
 export function colorsSettled(doc: Document): Promise<void> {
   if (isSettled({ doc, isLate: false })) return Promise.resolve()
   tierCounts.gateWaits += 1
@@ -57,7 +59,7 @@ function pauseLayout(doc: Document): () => void {
   return () => frame?.style.removeProperty('content-visibility')
 }
 
-/** Shows the chapters that have waited for nothing but what has just happened. */
+/** Shows every waiting chapter that has nothing left to wait for. */
 export function settleTierGates(): void {
   for (const gate of [...gates]) {
     if (!isSettled(gate)) continue

@@ -12,7 +12,7 @@ import { KERNED_STYLE } from './tierStyles'
 /** A run of letters, with the soft hyphens between them. */
 const LETTERS = /[A-Za-z]+(?:\u00ad+[A-Za-z]+)*/g
 
-/** Takes in words whose tier is not known yet, and answers them. */
+/** Adds the words whose tier is not known yet to the table, and returns them. */
 export function addTierWords(entries: TierWordEntry[]): string[] {
   const added: string[] = []
   for (const { word, tier, segment, faded } of entries) {
@@ -37,7 +37,10 @@ export function* collectUnknownWords(doc: Document): Generator<void> {
   }
 }
 
-/** Wraps every word of the table that is not wrapped yet, and answers how many texts it has replaced. */
+/**
+ * Wraps every word of the table that is not wrapped yet, and returns how many texts it has
+ * replaced.
+ */
 export function* colorWords(doc: Document): Generator<unknown, number> {
   const replaced = yield* rewriteGradually(doc, wrapWords(doc))
   // The new spans may get glosses.

@@ -3,7 +3,10 @@ import { chaptersInOrder } from '../contents'
 import type { PaginatorState } from '../state'
 import { isRange } from './anchorBox'
 
-/** Before text nodes of a chapter are replaced; the answer restores its marks and the place in it. */
+/**
+ * Call it before text nodes of a chapter are replaced; the returned function restores its marks and
+ * the place in it.
+ */
 export function keepText(state: PaginatorState, doc: Document): () => void {
   const chapter = chaptersInOrder(state).find(({ view }) => view.document === doc)
   const layer = chapter?.view.overlayer

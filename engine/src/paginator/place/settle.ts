@@ -127,7 +127,10 @@ function rangeBetween(state: PaginatorState, from: number, to: number): Range {
   return all
 }
 
-/** On the blank page at an end of the chapter the reader is already on the way to the next one. */
+/**
+ * False on the blank page at either end of the chapter, from where the user goes on to the next
+ * one.
+ */
 export function showsText(state: PaginatorState): boolean {
   if (isScrolled(state)) return true
   const pages = pageCount(state)

@@ -38,7 +38,7 @@ export async function turnPage(
   const { scroll } = state
   if (scroll.turning || (direction > 0 ? isAtEnd(state) : isAtStart(state))) return
   scroll.turning = true
-  // Whoever turns on is no longer waiting for the saved position.
+  // A user who turns the page no longer waits for the saved position.
   state.restoring = false
   try {
     const isAtEdge = isScrolled(state)

@@ -17,7 +17,7 @@ const PULL_PX = 60
 /** Milliseconds between two points that carry the same time. */
 const FRAME_MS = 16.7
 
-/** Each chapter is a document of its own and must be listened to for itself. */
+/** Listens to the touches of a chapter, which is a document of its own. */
 export function bindTouch(state: PaginatorState, doc: Document): void {
   setTouchAction(state, doc)
   if (state.touch.boundDocuments.has(doc)) return
@@ -35,7 +35,7 @@ export function listenToTouch(state: PaginatorState, target: EventTarget): void 
   listen('touchcancel', cancelTouch)
 }
 
-/** Whoever turns a wheel is no longer waiting for the saved position. */
+/** A user who turns the wheel no longer waits for the saved position. */
 export function listenToWheel(state: PaginatorState, target: EventTarget): void {
   const takeOver = () => {
     state.restoring = false

@@ -38,7 +38,7 @@ async function inflateWith(
     }
     await writer.close()
   }
-  // Whatever goes wrong here reaches the reader as well.
+  // An error here reaches the reading side as well.
   write().catch(() => undefined)
   const reader = readable.getReader()
   try {

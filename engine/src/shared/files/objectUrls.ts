@@ -70,7 +70,7 @@ export class ObjectUrls {
       held: new Set(),
     }
     this.#resources.set(key, resource)
-    // Starts a moment later, when whoever asked is already known to wait for it.
+    // Starts a moment later, when the caller is already known to wait for it.
     resource.url = Promise.resolve(resource)
       .then(load)
       .then((content) => {
@@ -89,7 +89,10 @@ export class ObjectUrls {
     if (resource.holders === 0) this.#drop(resource)
   }
 
-  /** What is let go while it is still being made is cleared away as soon as it is finished. */
+  /**
+   * Revokes the URL of a resource and releases what it holds; one that is still being made is
+   * dropped again when it is finished.
+   */
   #drop(resource: Resource): void {
     if (this.#resources.get(resource.key) === resource) this.#resources.delete(resource.key)
     if (!resource.isSettled) return

@@ -13,8 +13,9 @@ interface TextBoundary {
 }
 
 /**
- * For changes that replace text nodes but keep the text, such as wrapping words in elements. Left
- * alone, a range collapses with its node; the answer puts the ranges back on the letters they stood on.
+ * Call it before text nodes are replaced by others with the same text, as when words are wrapped in
+ * elements: a range collapses with its node. The returned function puts the ranges back on their
+ * letters.
  */
 export function keepRanges(doc: Document, ranges: Iterable<Range>): () => void {
   const boundaries = [...new Set(ranges)].flatMap((range) => [
