@@ -48,7 +48,7 @@ const PASSWORD_TRIES = 5
 const PASSWORD_WINDOW_MS = 5 * 60 * 1000
 
 export interface AccountStoreOptions {
-  /** Where accounts survive a restart; without it they live in memory. */
+  /** The file that accounts are stored in; without it they are lost with the process. */
   file?: string
   now?: () => number
   /** Takes the place of the mail and message services. */

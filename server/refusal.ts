@@ -1,7 +1,10 @@
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
-/** An answer that says no: a machine code, a message for the person and, when waiting helps, for how long. */
+/**
+ * An error response: a machine code, a message for the person and, when waiting helps, for how
+ * long.
+ */
 export function refuse(
   status: ContentfulStatusCode,
   error: string,

@@ -46,7 +46,7 @@ export function speechRoutes(appToken: string): Hono {
 }
 
 /**
- * One worker for all texts, started with the first one, and a small memory of what it said. It is a
+ * One worker for all texts, started with the first one, and a small cache of its audio. It is a
  * process of its own: Node's WASI is experimental, and a crash in a thread would end the server.
  */
 function createSpeaker() {

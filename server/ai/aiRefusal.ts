@@ -1,7 +1,7 @@
 import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
-/** A "no" in the nested form that the AI and OCR clients read. */
+/** An error response in the nested form that the AI and OCR clients read. */
 export class AiRefusal extends HTTPException {
   constructor(
     status: ContentfulStatusCode,

@@ -19,7 +19,7 @@ export function aiRoutes(access: AiAccess, findModel: () => Promise<ModelSetting
   const routes = new Hono()
   for (const [path, load] of Object.entries(ENDPOINTS)) {
     routes.post(path, async (c) => {
-      // First, so that nobody is sent to sign in for nothing.
+      // Checked first, so that no user signs in only to learn that there is no model.
       const model = await findModel()
       if (!model) throw new AiRefusal(503, 'AI_DISABLED', 'AI 暂不可用')
       requireAccount(c, access)

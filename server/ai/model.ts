@@ -16,9 +16,9 @@ interface ModelTask {
   instructions: string
   /** What came from the user. It goes to the model as JSON, apart from the instructions. */
   input: unknown
-  /** A little less than the app waits, so that the app hears the reason. */
+  /** Shorter than the app's own time-out, so that the app receives the reason. */
   timeoutMs: number
-  /** Of the app's request: a user who has left needs no answer. */
+  /** The signal of the app's request: a user who has left needs no answer. */
   signal: AbortSignal
 }
 

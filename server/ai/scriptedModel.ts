@@ -42,7 +42,9 @@ function scriptedQuestion(word: string) {
   return { word, right: { en: 'the right meaning', zh: '正确释义' }, wrong }
 }
 
-/** For tests: a chat endpoint on loopback, so that they run the same road as a real model's answer. */
+/**
+ * For tests: a chat endpoint on loopback, so that they use the same code as a real model's answer.
+ */
 export function startScriptedModel(): Promise<ModelSettings> {
   const app = new Hono().post('/chat/completions', async (c) => {
     const { messages } = await c.req.json<{ messages: { content: string }[] }>()

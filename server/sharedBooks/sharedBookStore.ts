@@ -28,7 +28,7 @@ interface StoredBook extends SharedBookUpload {
 
 interface SharedBookStoreOptions {
   accounts: AccountStore
-  /** Where the list survives a restart; without it it lives in memory. */
+  /** The file that the list is stored in; without it the list is lost with the process. */
   file?: string
   now?: () => number
 }

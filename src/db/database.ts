@@ -1,4 +1,4 @@
-/** The one door to the user's data: every screen reads and writes through the names exported here. */
+/** Every screen reads and writes the user's data through the names exported here. */
 
 export {
   applyPendingArticleJudgments,

@@ -10,8 +10,8 @@ const urls = new Map<string, Promise<string>>()
 const forgotten = createEmitter<[filename: string]>()
 
 /**
- * Tells when a file's bytes may have changed or gone. Whoever keeps a URL of the file must
- * drop it then, since it is revoked.
+ * Notifies when a file's bytes may have changed or gone. Its URL is revoked then, so listeners must
+ * drop their copies of it.
  */
 export function onMediaForgotten(listener: (filename: string) => void): () => void {
   return forgotten.subscribe(listener)
@@ -37,7 +37,7 @@ export async function storeMedia(
     await db.media.update(stored, content)
     return stored
   })
-  // Whoever asked for the URL during the write may have got the old bytes.
+  // A caller that asked for the URL during the write may have got the old bytes.
   invalidateMediaUrl(filename)
   return id
 }

@@ -2,6 +2,9 @@ import { createEmitter } from '../utils/store'
 
 const restores = createEmitter((error) => console.error('[backupManager] listener failed:', error))
 
-/** After a restore any record may have changed: whoever keeps data in memory drops it then. */
+/**
+ * A restore may have changed any record: code that keeps records in memory drops them on this
+ * event.
+ */
 export const onBackupRestored = restores.subscribe
 export const announceBackupRestored = restores.emit

@@ -56,7 +56,7 @@ export function subscribePronunciationState(listener: StateListener): () => void
   return () => stateListeners.delete(listener)
 }
 
-/** Tells of failures that the user should hear about. */
+/** Calls the listener on failures that the user should hear about. */
 export function subscribePronunciationErrors(listener: ErrorListener): () => void {
   errorListeners.add(listener)
   return () => errorListeners.delete(listener)

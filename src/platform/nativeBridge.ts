@@ -175,7 +175,7 @@ interface SharePlugin {
 }
 
 interface NativeBridge {
-  /** True inside the phone app; every plugin below answers for itself in a browser. */
+  /** True inside the phone app; in a browser the plugins below use their web versions. */
   isNative: () => boolean
   /** "android", "ios" or "web". */
   platform: () => string

@@ -97,7 +97,7 @@ export async function applyReadingPlan(
   }
 }
 
-/** Moves a plan to where the reader is and tells of a day that is done. Never fails. */
+/** Moves a plan to the user's position and announces a day that is done. Never fails. */
 export async function recordReadingPlanPosition(
   bookId: number,
   sectionIndex: number | null | undefined,

@@ -157,7 +157,7 @@ export function createFillerSupply(): FillerSupply {
     return []
   }
 
-  /** Every new wait may use the sources again from the first. */
+  /** Prepares the supply for a wait; each new wait starts again with the first source. */
   function arm(now: number) {
     if (!inputs) return
     const active = isActive(now)

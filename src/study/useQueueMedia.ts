@@ -3,7 +3,7 @@ import { preloadCardAudio, preloadCardImages } from '../cards/media/cardMedia'
 import { collectImageRefs, collectSoundRefs } from '../cards/media/mediaNames'
 import type { Card } from '../db/schema'
 
-/** So few cards are searched in one go that a long queue never holds up the page. */
+/** Cards searched in one go: few enough that a long queue never blocks the page. */
 const CARDS_AT_ONCE = 20
 
 /** Looks up the sounds and pictures of the queue's cards, so that each is complete when it comes. */
@@ -25,11 +25,11 @@ export function useQueueMedia(queue: readonly Card[]): void {
     })
   }, [queue])
 
-  // Whoever leaves needs the rest no more.
+  // Drop pending preloads on unmount.
   useEffect(() => () => void waiting.current.splice(0), [])
 }
 
-/** Works the list off from its start; cards may be added meanwhile. */
+/** Preloads the list from its start; cards may be added meanwhile. */
 async function preload(cards: Card[]): Promise<void> {
   while (cards.length > 0) {
     const some = cards.splice(0, CARDS_AT_ONCE)

@@ -9,7 +9,7 @@ import { watchUserActivity } from './session/userActivity'
 import { useQueueMedia } from './useQueueMedia'
 import { useTailFiller } from './useTailFiller'
 
-/** So long a card that is not due yet makes way for a filler card that is being read. */
+/** How long a card that is not due yet stays hidden while a filler card is being read. */
 const FILLER_WAIT_MS = 150
 
 /** One day's study of these root decks. A new restart key begins it anew. */

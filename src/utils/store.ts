@@ -1,4 +1,4 @@
-/** Tells its listeners of something that happened. */
+/** Notifies its listeners of an event. */
 interface Emitter<Args extends unknown[]> {
   /** Returns the function that removes the listener again. */
   subscribe: (listener: (...args: Args) => void) => () => void
@@ -9,7 +9,7 @@ interface Emitter<Args extends unknown[]> {
 /** One value that lives outside React. Its members work unbound. */
 export interface Store<State> {
   get: () => State
-  /** Replaces the value; listeners hear of it unless it is the same one. */
+  /** Replaces the value and notifies the listeners, unless it is the same value. */
   set: (next: State) => void
   subscribe: (listener: () => void) => () => void
 }

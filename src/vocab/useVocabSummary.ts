@@ -24,7 +24,7 @@ const vocabSummaryCache = createSnapshotValueCache<VocabSummary>(
   ({ totalKnown }, test) => summaryOf(test, totalKnown),
 )
 
-/** Null until the first value. While not enabled it answers only from the cache. */
+/** Null until the first value. While not enabled it returns only what is cached. */
 export function useVocabSummary(enabled: boolean): VocabSummary | null {
   const { getFresh, peek } = vocabSummaryCache
   return useLiveStoreQuery(

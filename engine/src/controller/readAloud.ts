@@ -11,7 +11,7 @@ const LONGEST_LIST = 100_000
 const PAGE_TURN_MS = 500
 const JUMP_ATTEMPTS = 2
 
-/* Each step moves to a sentence, marks it and answers its text, empty when there is none. */
+/* Each function moves to a sentence, marks it and returns its text, empty when there is none. */
 
 /**
  * Starts at the top of the visible page, in the chapter that is being read even if others are on

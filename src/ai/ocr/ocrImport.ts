@@ -26,7 +26,10 @@ import {
 
 const OCR_MAX_FILE_BYTES = 100 * 1024 * 1024
 
-/** Adds a task for a PDF and takes it as far as the user's confirmation. Every failure ends on the task. */
+/**
+ * Adds a task for a PDF and runs it up to the user's confirmation. Every failure is stored in the
+ * task.
+ */
 export async function startPdfOcrImport(file: File, { skipConfirm = false } = {}): Promise<void> {
   const key = addTask(file.name)
   if (file.size > OCR_MAX_FILE_BYTES)
@@ -123,7 +126,7 @@ function settleRefusal(key: string, file: File, error: unknown): void {
   }
   const { jobId, bookId, message } = error
   if (jobId && bookId === undefined && !isJobFollowed(jobId)) {
-    // A job from before a restart: nobody else would ever fetch its text.
+    // A job from before a restart, whose text only this task can still fetch.
     patchOcrTask(key, { status: 'queued', jobId })
     return
   }

@@ -49,7 +49,7 @@ export async function requestAiParse(request: AiParseRequest): Promise<AiParseAn
   }
 }
 
-/** Throws when there is nothing to ask, or nobody. */
+/** Throws when AI is switched off or there is no sentence to analyse. */
 export function checkAiParseRequest({ sentence }: AiParseRequest): void {
   if (!isAiEnabled()) throw new AiServiceError('AI 未启用', false)
   if (!sentence.trim()) throw new AiServiceError('没有可分析的句子', false)
@@ -86,7 +86,7 @@ export async function awaitAiRateLimit(): Promise<void> {
   }
 }
 
-/** Sends an analysis request and gives its parsed answer; fails with `AiServiceError` only. */
+/** Sends an analysis request and returns its parsed answer; fails with `AiServiceError` only. */
 export function postAiParse(
   url: string,
   body: unknown,

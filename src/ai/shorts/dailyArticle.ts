@@ -15,7 +15,7 @@ import { articleNeedsQuiz } from './storyQuiz'
 const generateOnce = singleFlight(generateDailyArticle, (key) => key)
 const completeOnce = singleFlight(generateMissingQuiz, (article) => article.dateKey)
 
-/** Today's article, written now if need be; whoever asks meanwhile gets the same one. */
+/** Today's article, written now if need be; overlapping calls share the result. */
 export async function getOrCreateTodayArticle(now = Date.now()): Promise<ArticleGenerationResult> {
   const today = dateKey(now)
   const article = await getArticle(today)

@@ -27,7 +27,10 @@ const loadWriter = () => import('./dailyArticle')
 /** Decides whether today has an article or gets one. */
 export function createTodaysArticle() {
   const outcome = createStore<Outcome>({ status: 'loading' })
-  /** The day and settings that the outcome answers; a run whose record was replaced is outdated. */
+  /**
+   * The day and settings for which the outcome was found; a run is outdated once this record is
+   * replaced.
+   */
   let current: { situation: string } | undefined
   let isManual = false
 

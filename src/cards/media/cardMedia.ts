@@ -61,8 +61,9 @@ export async function preloadCardImages(names: string[]): Promise<void> {
 }
 
 /**
- * Gets the sounds that a face lacks, downloading them if need be, until the face is left. `onFound`
- * hears of those that a preload has stored meanwhile; all others are announced.
+ * Gets the sounds that a face lacks, downloading them if need be, until the signal aborts.
+ * `onFound` is called for sounds that a preload has stored meanwhile; all others reach the
+ * listeners.
  */
 export function loadFaceSounds(
   missing: string[],

@@ -3,7 +3,7 @@ import { forgetPageCounts } from './pageCounts'
 
 const drops = createEmitter<[bookId: number]>()
 
-/** Asks everybody to forget what was made from a book's file, which was replaced or deleted. */
+/** Drops every cache that was made from a book's file, which was replaced or deleted. */
 export function dropBookCaches(bookId: number): void {
   drops.emit(bookId)
   // Stored for good, so they must go also when the reader's code is not loaded to listen.

@@ -73,12 +73,12 @@ export async function purgeBook(id: number): Promise<void> {
 
 export { purgeBook as deleteBook }
 
-/** Deletes all books in the trash and gives their number. */
+/** Deletes all books in the trash and returns their number. */
 export function emptyTrash(): Promise<number> {
   return purgeFound(() => trashedBooks().primaryKeys())
 }
 
-/** Deletes the books that have been in the trash for too long and gives their number. */
+/** Deletes the books that have been in the trash for too long and returns their number. */
 export async function runTrashRetention(now = Date.now()): Promise<number> {
   const days = await getTrashRetentionDays()
   if (!days) return 0

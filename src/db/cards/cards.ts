@@ -59,7 +59,7 @@ export async function nextNewCardOrder(): Promise<number> {
   return last ? last.randomOrder + 1 : 0
 }
 
-/** Adds a new card behind all other new ones and gives its id. */
+/** Adds a new card behind all other new ones and returns its id. */
 export function addCard(
   deckId: number,
   front: string,

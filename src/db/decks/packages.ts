@@ -3,8 +3,8 @@ import { db, type PackageRecord, type StoredBytes } from '../schema'
 const MAX_STORED_PACKAGES = 6
 
 /**
- * Keeps an imported card pack for backups and gives its id. A pack already stored under the file
- * name keeps its bytes; beyond the limit the packs imported longest ago go.
+ * Keeps an imported card pack for backups and returns its id. A pack already stored under the file
+ * name keeps its bytes; beyond the limit the packs imported longest ago are deleted.
  */
 export function savePackage(
   filename: string,

@@ -55,7 +55,7 @@ export async function getWordbookWords(deckId: number): Promise<Set<string>> {
   return new Set(cards.map((card) => cardWordOf(card).toLowerCase()).filter(Boolean))
 }
 
-/** Makes a card for every word that has a sense, and gives their ids. */
+/** Makes a card for every word that has a sense, and returns their ids. */
 export async function createCardsInWordbook(
   deckId: number,
   entries: WordbookEntry[],

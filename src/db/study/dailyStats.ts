@@ -20,7 +20,7 @@ type Period = keyof typeof PERIOD_DAYS
 
 export type RetentionStats = Record<'today' | Period, DayRetention>
 
-/** This many days without a snapshot end the look back. */
+/** Periods reach back no further than a gap of this many days without a snapshot. */
 const MAX_MISSING_DAYS = 90
 
 export interface CardDistribution {

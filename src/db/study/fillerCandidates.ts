@@ -26,7 +26,7 @@ export interface FillerQuery {
   excludeIds?: ReadonlySet<number>
   excludeFronts?: ReadonlySet<string>
   futureWindowDays?: number
-  /** Only the first cards of the whole answer. */
+  /** Return only the first cards. */
   limit?: number
 }
 
@@ -106,8 +106,8 @@ export async function fetchFillerCandidates(
 }
 
 /**
- * Hands over the candidates among the cards, in pages, so that the screen stays responsive, until
- * `visit` answers false.
+ * Calls `visit` with the candidates among the cards, in pages, so that the screen stays responsive,
+ * until it returns false.
  */
 async function visitCandidates(
   cardIds: number[],

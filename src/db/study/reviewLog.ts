@@ -1,6 +1,6 @@
 import { db, type RevlogEntry } from '../schema'
 
-/** Hands over the whole review log in pieces, oldest first; gives the number of reviews. */
+/** Calls back with the whole review log in pieces, oldest first; returns the number of reviews. */
 export async function forEachRevlogBatch(
   visit: (logs: RevlogEntry[]) => void,
   batchSize = 500,

@@ -19,7 +19,7 @@ export interface StagedWordFilter {
 export interface StagedWordPage {
   rows: StagedWord[]
   total: number
-  /** The very filter that was asked for, by which a late answer is told from the current one. */
+  /** The filter object of the request, by which a late result is told from the current one. */
   snapshot: StagedWordFilter
 }
 

@@ -46,7 +46,7 @@ export async function updateStagedWordSnapshot(
   await db.stagedWords.update(id, snapshot)
 }
 
-/** Shows or hides a word's marks in a book and gives the number of records changed. */
+/** Shows or hides a word's marks in a book and returns the number of records changed. */
 export function setHighlightInReaderForWord(
   bookId: number,
   word: string,

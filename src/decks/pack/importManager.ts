@@ -19,7 +19,7 @@ export interface ApkgImportTask {
 export class ApkgImportManager {
   /** The task stays after it has ended, until it is dismissed or replaced. */
   readonly task = createStore<ApkgImportTask | null>(null)
-  /** A cancelled run may still be inserting a batch, which the next one has to know of. */
+  /** A new run waits for a cancelled one, which may still be inserting a batch. */
   private readonly afterEarlierRuns = createSerialQueue()
   private lastId = 0
 

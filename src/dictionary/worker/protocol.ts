@@ -121,7 +121,7 @@ export type DictReply =
   | { type: 'error'; message: string }
   | ({ type: (typeof REPLY_TYPES)[RequestType]; id: number } & AnswerTo<RequestType>)
 
-/** What a request is answered when it fails: no caller ever sees an error. */
+/** The reply to a request that fails: no caller ever sees an error. */
 export function emptyAnswer<Type extends RequestType>(type: Type): AnswerTo<Type> {
   const answers: { [Each in RequestType]: AnswerTo<Each> } = {
     lookup: { entry: null, allEntries: [], pronByHeadword: {}, failed: true },

@@ -18,7 +18,7 @@ interface SharedListBodyProps {
   onOpen: (entry: SharedBookEntry) => void
 }
 
-/** The list, or what stands in its way. */
+/** The list, or the sign-in, error or vocabulary-test prompt in its place. */
 export function SharedListBody(props: SharedListBodyProps) {
   const { list, groups, hasBaseline, query } = props
   if (list.status === 'signed-out') {

@@ -6,7 +6,10 @@ export type PdfIntake = ReturnType<typeof usePdfIntake>
 
 const PENDING_PDF_LIFE_MS = 10 * 60_000
 
-/** Hands a PDF to recognition; one that is chosen while signed out waits for the user's return. */
+/**
+ * Starts the recognition of a PDF; one that is chosen while signed out waits until the user returns
+ * signed in.
+ */
 export function usePdfIntake(isCurrent: boolean) {
   const pendingPdf = useRef<{ file: File; at: number }>(undefined)
   const [loginPrompt, setLoginPrompt] = useState(false)

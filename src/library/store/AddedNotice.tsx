@@ -7,7 +7,7 @@ import type { BookstoreNotice } from './storeRoutes'
 
 const NOTICE_MS = 6000
 
-/** Tells of the book that was just downloaded, once. */
+/** Names the book that was just downloaded, once. */
 export function AddedNotice({ isCurrent }: { isCurrent: boolean }) {
   const routeState = useRouteState()
   const arrived = isCurrent ? (routeState?.notice as BookstoreNotice | undefined) : undefined

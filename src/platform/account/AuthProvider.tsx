@@ -28,7 +28,7 @@ export function useAuth(): AuthContextValue {
   return use(AuthContext)
 }
 
-/** Knows for the whole app whether somebody is signed in. */
+/** Provides the account state to the whole app. */
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [{ status, user, identities }, show] = useReducer(
     (state: AccountState, change: Partial<AccountState>) => ({ ...state, ...change }),

@@ -62,8 +62,8 @@ export interface AccountOperations {
 export const SIGNED_OUT: AccountState = { status: 'anonymous', user: null, identities: [] }
 
 /**
- * Keeps the account's session and tells `show` what changed.
- * An answer that arrives after its session has ended changes nothing any more.
+ * Keeps the account's session and reports changes to `show`. An answer that arrives after its
+ * session has ended is ignored.
  */
 export function createAccount(show: (change: Partial<AccountState>) => void): {
   operations: AccountOperations

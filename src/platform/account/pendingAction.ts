@@ -18,7 +18,7 @@ export function rememberPendingAction(kind: PendingAction['kind'], bookId?: numb
   keep({ kind, bookId, at: Date.now() })
 }
 
-/** Hands the action out once; one of another kind or book stays for whoever it is meant for. */
+/** Returns the action and clears it; an action of another kind or for another book stays. */
 export function takePendingAction(
   kind: PendingAction['kind'],
   bookId?: number,

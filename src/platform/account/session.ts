@@ -12,7 +12,7 @@ export interface AuthUser {
 }
 
 export interface AuthSession {
-  /** Opens the account to whoever holds it: never logged, never in a backup or an error text. */
+  /** Grants full access to the account: never logged, never in a backup or an error text. */
   token: string
   expiresAt: number
   user: AuthUser

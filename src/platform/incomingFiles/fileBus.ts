@@ -2,7 +2,10 @@ import { markFileNotify } from '../navigation/fileNotifyTime'
 
 type FileListener = (file: File, fileName: string) => void
 
-/** Brings files of one kind to the screens that take them, also to those that open after the file. */
+/**
+ * Delivers files of one kind to the screens that take them; a screen that opens later gets the
+ * waiting file.
+ */
 interface FileChannel {
   /** Returns the remover. */
   subscribe: (listener: FileListener) => () => void

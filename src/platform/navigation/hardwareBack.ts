@@ -14,8 +14,8 @@ let registration: Promise<ListenerHandle> | null = null
 
 /**
  * Listens to the phone's back button until the returned function is called. The native side calls
- * each of its listeners in a task of its own, and what one closes would be gone for the next: so it
- * gets a single one, which tells all of ours at once.
+ * each of its listeners in a task of its own, so an overlay that one listener closes would be gone
+ * for the next. Only one is registered there, and it calls all of ours at once.
  */
 export function listenToBackButton(listener: () => void): () => void {
   if (!nativeBridge.isNative()) return () => {}

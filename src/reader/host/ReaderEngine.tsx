@@ -15,7 +15,7 @@ interface ReaderEngineProps {
   bridge: ReaderBridge
   /** Each of them hears every event of the page. */
   listeners: ReaderBridgeCallbacks[]
-  /** Tells of every frame that the bridge has been connected to; its page knows no marks yet. */
+  /** Called with every frame that the bridge has been connected to; its page has no marks yet. */
   onFrame: (frame: HTMLIFrameElement) => void
 }
 

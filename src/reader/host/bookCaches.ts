@@ -48,7 +48,7 @@ export function getBookObjectUrl(bookId: number): string | undefined {
   return bookUrlCache.get(bookId)
 }
 
-/** Hands an object URL over to the cache, which revokes it when its place is needed. */
+/** Stores an object URL in the cache, which revokes it on eviction. */
 export function putBookObjectUrl(bookId: number, url: string, bytes: number): void {
   // A value that is merely replaced would never be revoked, and the whole book stay in memory.
   if (bookUrlCache.get(bookId) !== url) bookUrlCache.delete(bookId)

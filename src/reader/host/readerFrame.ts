@@ -95,7 +95,7 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
 
   bridge.connect(frame.iframe, () => {
     if (!reuseTimer) return [own, ...listeners()]
-    // The user need not hear of a parked frame's error: a new frame may well succeed.
+    // A parked frame's error is not reported: a new frame may well succeed.
     const others = [own, ...listeners()].map((callbacks) => ({ ...callbacks, onError: undefined }))
     return [{ onError: giveUp }, ...others]
   })

@@ -52,7 +52,7 @@ export class ListenLoop {
   /** Whether the book has a saved listen position. */
   readonly hasProgress = createStore(false)
 
-  /** Raised by whatever supersedes the sentence being spoken, whose outcome is then ignored. */
+  /** Rises when the sentence being spoken is superseded; its outcome is then ignored. */
   #run = 0
   #failures = 0
   #restore: { position: TtsPosition; timer: ReturnType<typeof setTimeout> } | null = null
@@ -161,7 +161,7 @@ export class ListenLoop {
   }
 
   onSentence = ({ text, cfi, sectionIndex, sentenceIndex }: Events['onTtsSentence']): void => {
-    // An answer that a stop has overtaken would be taken for the first sentence of the next start.
+    // An answer that arrives after a stop would be taken for the first sentence of the next start.
     if (!this.playback.isActive()) return
     if (!text) {
       this.#skipEmptySection(sectionIndex)
@@ -200,7 +200,7 @@ export class ListenLoop {
     return voiceIdOf(this.voiceIndex.get())
   }
 
-  /** Plays whichever sentence the page answers `move` with. */
+  /** Plays the sentence with which the page answers `move`. */
   #playFrom(move: () => void): void {
     this.#silence()
     this.#dropRestore()

@@ -26,7 +26,7 @@ interface ListeningOptions {
 export type Listening = ReturnType<typeof useListening>
 
 const FAILURE_TOAST_MS = 2600
-const EXCERPT_KEY_LENGTH = 24
+const LONGEST_KEY = 24
 
 /**
  * Listening as the reading screen offers it: the loop, the sign-in it may need, and its overlays.
@@ -88,7 +88,7 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
     },
     saveSentence(): void {
       if (!snapshot.sentence || bookId === null || bookTitle === undefined) return
-      saveAsExcerpt(snapshot.sentence, bookId, bookTitle).then(
+      stageSentence(snapshot.sentence, bookId, bookTitle).then(
         () => toast.show('已加入我的摘录'),
         () => toast.show('保存失败'),
       )
@@ -96,12 +96,12 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
   }
 }
 
-/** An excerpt is filed under a word, here the sentence's first. */
-function saveAsExcerpt({ text, cfi }: TtsSentence, bookId: number, bookTitle: string) {
+/** Saves a sentence as a staged word, under its first word. */
+function stageSentence({ text, cfi }: TtsSentence, bookId: number, bookTitle: string) {
   const sentence = text.trim()
   const firstWord = sentence.split(/\s+/)[0]!.replace(/[^A-Za-z'’-]/g, '')
   return addStagedWord({
-    word: (firstWord || sentence.slice(0, EXCERPT_KEY_LENGTH)).toLowerCase(),
+    word: (firstWord || sentence.slice(0, LONGEST_KEY)).toLowerCase(),
     meaning: sentence,
     bookId,
     bookTitle,

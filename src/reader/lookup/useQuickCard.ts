@@ -96,7 +96,8 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
 function useCardified(payload: QuickCardPayload | null): boolean {
   const { bookTitle, word, exampleSentence } = payload ?? {}
   const key = `${bookTitle}\0${word}\0${exampleSentence}`
-  // A live query shows its former answer until the new one is there, so the answer names its question.
+  // A live query returns its former result until the new one is there, so each result names its
+  // key.
   const cardifiedKey = useLiveStoreQuery(
     async () => {
       if (!bookTitle || !word || !exampleSentence) return null

@@ -17,7 +17,7 @@ export function ReaderRoute() {
   const [hasSettled, setSettled] = useState(!nativeBridge.isNative())
 
   useEffect(() => {
-    // The screen reads the book itself, and tells of a failure.
+    // The screen reads the book itself, and shows a failure.
     if (bookId > 0) loadBookData(bookId).catch(() => {})
   }, [bookId])
 

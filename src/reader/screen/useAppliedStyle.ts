@@ -12,7 +12,10 @@ interface AppliedStyle {
 /** After this long the screen follows the settings without the page's confirmation. */
 const APPLIED_LAYOUT_FALLBACK_MS = 600
 
-/** The theme and layout that the page really shows: what surrounds it must not change before it does. */
+/**
+ * The theme and layout that the page shows now. The controls around it follow these, not the
+ * settings, so that both change at once.
+ */
 export function useAppliedStyle({ theme, layout }: AppliedStyle) {
   const [applied, setApplied] = useState<AppliedStyle>({ theme, layout })
   const isBehind = applied.theme !== theme || applied.layout !== layout

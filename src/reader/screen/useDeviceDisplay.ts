@@ -4,7 +4,7 @@ import { setStatusBarStyle } from '../../platform/theme/systemTheme'
 import { getThemeState, resolveTheme } from '../../platform/theme/themeStore'
 import type { ReaderSettings } from '../appearance/useReaderSettings'
 
-/** Suits the phone's status bar and brightness to the book, and hands both back afterwards. */
+/** Sets the phone's status bar and brightness for the book, and resets both on unmount. */
 export function useDeviceDisplay({ theme, brightness, isLoading }: ReaderSettings): void {
   useEffect(() => setStatusBarStyle(theme === 'dark' ? 'dark' : 'light'), [theme])
   useEffect(() => () => setStatusBarStyle(resolveTheme(getThemeState())), [])

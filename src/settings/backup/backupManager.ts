@@ -22,7 +22,7 @@ export interface BackupExportResult {
   error?: string
 }
 
-/** The one export, which goes on when its screen is left. */
+/** The running export, which continues when its screen is left. */
 interface BackupExportState extends BackupExportProgress {
   status: 'idle' | 'exporting' | 'done' | 'error'
   /** Stays until a screen takes it. */

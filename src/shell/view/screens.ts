@@ -88,7 +88,7 @@ const TAB_PAGE_NAMES: readonly RouteName[] = [
   'settings',
 ]
 
-/** The main pages and the excerpt notebook: mounted once and kept for the app's whole life. */
+/** The main pages and the notebook: mounted once and kept for the app's whole life. */
 export const TAB_PAGES = TAB_PAGE_NAMES.map(entryOf)
 
 /** Every other page, drawn above the main ones while its pattern matches. */

@@ -18,8 +18,8 @@ export async function readDayCounters(): Promise<DayCounters> {
 }
 
 /**
- * Adds what the session has gained to the day's record and gives the sum. The record is never
- * replaced by the session's own numbers: another tab may have studied since they were read.
+ * Adds the session's gain to the day's record and returns the sum. The session's own numbers never
+ * replace the record: another tab may have studied since they were read.
  */
 export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
   const { targets, timerDeadlines } = session

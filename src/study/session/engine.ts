@@ -36,7 +36,7 @@ import {
 
 const SAVE_INTERVAL_MS = 30_000
 
-/** The new day begins a moment late, so that no clock is still in the old one. */
+/** The new day begins a moment after midnight, so that no clock is still in the old one. */
 const MIDNIGHT_DELAY_MS = 2000
 
 /** A rating, its log entry and the day's counters are written together or not at all. */
@@ -46,27 +46,27 @@ export type StudyEngine = ReturnType<typeof createStudyEngine>
 
 /**
  * Runs the transitions of one study session against the database and the clock. It needs no screen:
- * whoever shows the session subscribes to it.
+ * a screen subscribes to it.
  */
 export function createStudyEngine(scopeKey: string) {
   const rootIds = scopeKey ? scopeKey.split(',').map(Number) : []
   const changes = createEmitter()
   let session = EMPTY_SESSION
-  /** What the listeners know: study time runs on without them. */
+  /** The session as listeners last saw it; counting study time does not notify them. */
   let shown = session
 
   /** Resolves when the full queue is loaded; its first card may be on screen before. */
   let opening: Promise<void> = Promise.resolve()
-  /** Resolves with the last rating, undo or save that was asked for, whatever comes of it. */
+  /** Settles with the last rating, undo or save, and never rejects. */
   let writing: Promise<unknown> = Promise.resolve()
   let ratings = 0
   let savingStatistics: Promise<unknown> = Promise.resolve()
   let readingNewCards = false
 
   let running = new AbortController()
-  let alarm: ReturnType<typeof setTimeout> | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
   let nextDayAt = Number.POSITIVE_INFINITY
-  /** How the review log stood when the page went out of view. */
+  /** The review log's watermark when the page was hidden. */
   let logWhenHidden: Promise<string | null> = Promise.resolve(null)
 
   function show(next: StudySession) {
@@ -77,12 +77,12 @@ export function createStudyEngine(scopeKey: string) {
     const hasDayEnded = last.counters.sessionDate !== next.counters.sessionDate
     if (hasDayEnded && isLoaded(last)) void writeStatistics(last)
     if (running.signal.aborted) return
-    setAlarm()
+    scheduleTimer()
     if (needsNewCardPage(session)) void readMoreNewCards()
     if (session.isComplete && !last.isComplete) void writeStatistics()
   }
 
-  /** Begins or resumes the day. The returned function leaves it. */
+  /** Starts or resumes the day; the returned function leaves it. */
   function start(): () => void {
     running = new AbortController()
     const ticks = setInterval(() => {
@@ -94,7 +94,7 @@ export function createStudyEngine(scopeKey: string) {
       running.abort()
       clearInterval(ticks)
       clearInterval(saves)
-      clearTimeout(alarm)
+      clearTimeout(timer)
       void save()
     }
   }
@@ -102,7 +102,7 @@ export function createStudyEngine(scopeKey: string) {
   async function load() {
     const { signal } = running
     try {
-      // Also for someone who has left: a rating of the first card may wait for the day.
+      // Also after unmount: a rating of the first card may be waiting for the loaded day.
       const loaded = await openSession()
       nextDayAt = nextDayAfter(Date.now())
       show(loaded)
@@ -166,11 +166,13 @@ export function createStudyEngine(scopeKey: string) {
     }
   }
 
-  /** One alarm serves all timers: it rings when the next learning card falls due or the day ends. */
-  function setAlarm() {
-    clearTimeout(alarm)
+  /**
+   * One timeout serves all timers: it fires when the next learning card falls due or the day ends.
+   */
+  function scheduleTimer() {
+    clearTimeout(timer)
     const next = Math.min(nextDayAt, ...Object.values(session.timerDeadlines))
-    if (Number.isFinite(next)) alarm = setTimeout(onTimer, Math.max(0, next - Date.now()))
+    if (Number.isFinite(next)) timer = setTimeout(onTimer, Math.max(0, next - Date.now()))
   }
 
   function onTimer() {
@@ -258,14 +260,17 @@ export function createStudyEngine(scopeKey: string) {
     }
   }
 
-  /** What the session has gained goes into the day's record once, so its writes never overlap. */
+  /**
+   * Runs database writes one after another: overlapping ones would add the session's gain to the
+   * day's record twice.
+   */
   function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     const done = writing.then(work)
     writing = done.catch(() => {})
     return done
   }
 
-  /** Keeps what the day has come to. A session that never loaded would overwrite it with nothing. */
+  /** Saves the day's record. A session that never loaded would overwrite it with zeros. */
   async function save() {
     await writing
     if (!isLoaded()) return
@@ -290,7 +295,7 @@ export function createStudyEngine(scopeKey: string) {
     return phase !== 'starting' && phase !== 'failed'
   }
 
-  /** Study time runs only while somebody is there. */
+  /** Study time counts only while the user is active. */
   function noteActivity() {
     session = { ...session, lastActivityAt: Date.now() }
   }
@@ -301,13 +306,16 @@ export function createStudyEngine(scopeKey: string) {
     evaluate,
     undoLastRating,
     noteActivity,
-    /** The page goes out of view, where it may be ended without a word. */
+    /** Call it when the page is hidden: the browser may end a hidden page without notice. */
     hide() {
       logWhenHidden = save()
         .then(revlogWatermark)
         .catch(() => null)
     },
-    /** It is back in view: timers may have stood still, and another tab may have studied. */
+    /**
+     * Call it when the page is visible again: timers may have stopped, and another tab may have
+     * studied.
+     */
     async wake() {
       noteActivity()
       if (!isLoaded()) return

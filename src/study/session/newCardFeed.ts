@@ -106,7 +106,7 @@ function nextBook(feed: NewCardFeed): NewCardFeed {
   return { ...feed, newCardBookId: next ?? null, newCardIndexPos: 0, newCardCursor: -1 }
 }
 
-/** How many cards the index lists for the current book; without an index nobody knows. */
+/** How many cards the index lists for the current book; unlimited without an index. */
 function listLength({ newCardIndex, newCardBookId }: NewCardFeed): number {
   if (!newCardIndex || newCardBookId === null) return Number.POSITIVE_INFINITY
   return newCardIndex.byRoot.get(newCardBookId)?.length ?? 0

@@ -17,7 +17,7 @@ interface StudySessionSnapshot {
   targets: DayTargets
 }
 
-/** Lives as long as the page; the next start of the same scope on the same day takes it. */
+/** Lives as long as the page; the next start of the same scope on the same day resumes from it. */
 const cache = createDatabaseCache<{ left?: StudySessionSnapshot }>(() => ({}))
 
 export function storeSnapshot(session: StudySession, scopeKey: string): void {
@@ -33,7 +33,7 @@ export function storeSnapshot(session: StudySession, scopeKey: string): void {
   }
 }
 
-/** What a left session goes on with; null when there is none to go on with. */
+/** The state of a session that was left, to resume it; null when there is none. */
 export async function takeSnapshot(
   rootIds: number[],
   scopeKey: string,

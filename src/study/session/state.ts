@@ -4,7 +4,7 @@ import { EMPTY_FEED, type NewCardFeed } from './newCardFeed'
 /** `rating` and `undoing` last as long as the database writes; nothing else may be rated then. */
 export type SessionPhase = 'starting' | 'failed' | 'studying' | 'rating' | 'undoing'
 
-/** Everything a day's study knows. Only the transitions make new ones. */
+/** The whole state of a day's study; only the transitions make new versions of it. */
 export interface StudySession {
   phase: SessionPhase
   /** Once a day or an error has been shown, the screen does not go back to its skeleton. */
@@ -49,7 +49,7 @@ export interface DayTargets {
   redistributedCount: number
 }
 
-/** What the day has come to so far, stored with every rating. */
+/** The day's counters, stored with every rating. */
 export interface DayCounters {
   /** Key of the day that the counts belong to. */
   sessionDate: string
@@ -111,7 +111,7 @@ export function newCounters(sessionDate: string): DayCounters {
   return { sessionDate, sessionProgress: 0, N_new_today: 0, T_session: 0, newCardTime: 0 }
 }
 
-/** `total` with everything that `now` has over `before`. */
+/** `total` plus what `now` has gained since `before`. */
 export function withGain(total: DayCounters, now: DayCounters, before: DayCounters): DayCounters {
   const sum = (field: Exclude<keyof DayCounters, 'sessionDate'>) =>
     Math.max(0, total[field] + now[field] - before[field])

@@ -230,7 +230,7 @@ export function addStudyTime(session: StudySession, now: number): StudySession {
   }
 }
 
-/** Adds a page of new cards; an empty one means that there are no more. */
+/** Adds a page of new cards and takes over where the feed stands after it. */
 export function withNewCards(
   session: StudySession,
   page: { cards: readonly Card[]; feed: NewCardFeed },

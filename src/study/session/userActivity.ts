@@ -1,7 +1,10 @@
 import { watchAppState } from '../../platform/appState'
 import type { StudyEngine } from './engine'
 
-/** Tells the session what the user does, until the returned function is called. */
+/**
+ * Reports input and the visibility of the page to the session, until the returned function is
+ * called.
+ */
 export function watchUserActivity({ noteActivity, wake, hide }: StudyEngine): () => void {
   const ended = new AbortController()
   const { signal } = ended

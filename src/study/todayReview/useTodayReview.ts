@@ -2,7 +2,10 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { getTodayReview, type TodayReview, todayRange } from '../../db/database'
 import { dateKey } from '../../utils/time/days'
 
-/** Nobody looks at the numbers while a card is on screen, and the next rating must not wait for them. */
+/**
+ * While a card is on screen the numbers can wait, so that reading them never delays the next
+ * rating.
+ */
 const STUDYING_DELAY_MS = 1000
 
 /**

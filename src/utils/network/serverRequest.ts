@@ -39,7 +39,7 @@ export interface ServerRequest<Answer = unknown> {
   method?: 'GET' | 'POST' | 'DELETE'
   /** A form is sent as it is, anything else as JSON. */
   body?: unknown
-  /** The token of a session, or `true` for the session of whoever is signed in, if anybody is. */
+  /** The token of a session, or `true` for the signed-in user's session, if there is one. */
   session?: string | true
   /** Names the app and this device to the services that ask for it. */
   appToken?: string
@@ -58,7 +58,7 @@ export interface ServerRequest<Answer = unknown> {
 
 /** What requests need of the account, which stands above this module and registers itself. */
 interface SessionKeeper {
-  /** The token of whoever is signed in. */
+  /** The signed-in user's token. */
   currentToken: () => string | undefined
   /** Signs the user out when the refusal says that the session has ended; `token` is what was sent. */
   onRefusal: (refusal: ServerError, token: string | undefined) => Promise<void>

@@ -12,8 +12,8 @@ export function prefixAwareDistance(term: string, candidate: string): number {
 }
 
 /**
- * Letters added, left out, replaced or swapped with their neighbour between two texts. Once the
- * bound must be passed the answer is one more than the bound, without counting on.
+ * Letters added, left out, replaced or swapped with their neighbour between two texts. Stops
+ * counting and returns `bound + 1` once the distance must exceed `bound`.
  */
 function boundedDamerauLevenshtein(a: string, b: string, bound: number): number {
   if (a === b) return 0

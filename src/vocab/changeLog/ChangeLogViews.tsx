@@ -75,7 +75,7 @@ export function ChangeLogDayView({ day, filter, cards, onClose }: ChangeLogDayVi
   )
 }
 
-/** Stands where a read has not brought anything yet. */
+/** A spinner while a read takes long, or a retry button after it has failed. */
 export function PendingRead({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
   const isSlow = useDelayedFlag(!failed, SPINNER_DELAY_MS)
   return (

@@ -16,7 +16,10 @@ export function clearCardifySnapshot(): void {
   withSession((storage) => storage.removeItem(SNAPSHOT_KEY))
 }
 
-/** Where a visit begins: at the word asked for, else where the last one was left. Uses the snapshot up. */
+/**
+ * Where a visit begins: at the word asked for, else where the last one was left. Clears the
+ * snapshot.
+ */
 export function takeStartPlace(words: StagedWord[], focusWordId: unknown): CardifyPlace {
   const snapshot = takeCardifySnapshot()
   const indexOf = (wordId: unknown) => words.findIndex(({ id }) => id === wordId)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { StagedWord } from '../../db/database'
 import { StagedWordDetailModal } from './StagedWordDetailModal'
 
-/** A read-only look at a linked word: render `modal`. */
+/** Shows a linked word without its actions: render `modal`. */
 export function usePeekedWord() {
   const [word, setWord] = useState<StagedWord | null>(null)
   const modal = (
