@@ -19,7 +19,7 @@ export const RATE_LIMIT_CODES: ReadonlySet<string | undefined> = new Set([
   'RATE_LIMITED_LOCAL',
 ])
 
-/** The parts in which an analysis arrives. */
+/** The legs of an analysis: parts that are asked for, and arrive, one by one. */
 const AI_SECTIONS = ['word', 'brief', 'sense', 'translate'] as const
 export type AiLeg = (typeof AI_SECTIONS)[number]
 
