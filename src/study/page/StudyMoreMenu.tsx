@@ -1,13 +1,10 @@
-import { useRef } from 'react'
-import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
+import { type CSSProperties, useState } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon, type IconName } from '../../ui/icons/Icon'
-import { useModalFocus } from '../../ui/overlays/modalFocus'
+import { Menu } from '../../ui/overlays/Menu'
 import './studyMenu.css'
 
 interface StudyMoreMenuProps {
-  open: boolean
-  onOpenChange: (open: boolean) => void
   canUndo: boolean
   canEdit: boolean
   canRepairAudio: boolean
@@ -20,14 +17,16 @@ interface StudyMoreMenuProps {
 }
 
 /** What can be done with the card on screen besides rating it. */
-export function StudyMoreMenu(props: StudyMoreMenuProps) {
-  const { open, onOpenChange, canUndo, canEdit, canRepairAudio, reviewCount } = props
+export function StudyMoreMenu({ canUndo, canEdit, canRepairAudio, ...props }: StudyMoreMenuProps) {
+  /** Undefined while the menu is closed. */
+  const [place, setPlace] = useState<CSSProperties>()
+  const close = () => setPlace(undefined)
   const item = (icon: IconName, label: string, action: () => void, count = 0) => (
     <button
       type="button"
       role="menuitem"
       onClick={() => {
-        onOpenChange(false)
+        close()
         action()
       }}
     >
@@ -43,38 +42,22 @@ export function StudyMoreMenu(props: StudyMoreMenuProps) {
         size={20}
         label="更多操作"
         aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={() => onOpenChange(!open)}
+        aria-expanded={place !== undefined}
+        onClick={({ currentTarget }) => setPlace(placeUnder(currentTarget))}
       />
-      {open && (
-        <MenuPanel onClose={() => onOpenChange(false)}>
+      {place && (
+        <Menu label="更多操作" className="study-menu" place={place} onClose={close}>
           {canUndo && item('undo', '撤回上次评分', props.onUndo)}
           {canEdit && item('pencil', '编辑卡片', props.onEdit)}
           {canRepairAudio && item('speaker', '修复发音', props.onRepairAudio)}
-          {item('history', '今日回顾', props.onReview, reviewCount)}
-        </MenuPanel>
+          {item('history', '今日回顾', props.onReview, props.reviewCount)}
+        </Menu>
       )}
     </>
   )
 }
 
-function MenuPanel({ onClose, children }: { onClose: () => void; children: React.ReactNode }) {
-  const menuRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(menuRef, true, onClose)
-  useCloseOnBack(true, onClose)
-  return (
-    <>
-      <div className="menu-backdrop" aria-hidden="true" onClick={onClose} />
-      <div
-        ref={menuRef}
-        className="menu study-menu"
-        role="menu"
-        aria-label="更多操作"
-        tabIndex={-1}
-        onKeyDown={onKeyDown}
-      >
-        {children}
-      </div>
-    </>
-  )
+function placeUnder(button: Element): CSSProperties {
+  const { right, bottom } = button.getBoundingClientRect()
+  return { top: bottom + 4, right: window.innerWidth - right + 8 }
 }

@@ -41,7 +41,6 @@ let openBeforeReading: number | null = null
 export function StudyPage({ scope }: { scope: number[] }) {
   const session = useStudySession(scope)
   const { currentCard, isFlipped, queue, canUndo } = session
-  const [menuOpen, setMenuOpen] = useState(false)
   const [reviewOpen, setReviewOpen] = useState(false)
   const [editedCard, setEditedCard] = useState<Card | null>(null)
   const [pressed, setPressed] = useState<number | null>(null)
@@ -124,8 +123,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
         onBack={goBack}
       >
         <StudyMoreMenu
-          open={menuOpen}
-          onOpenChange={setMenuOpen}
           canUndo={canUndo}
           canEdit={!isFiller && shownCard !== null && isSummary(shownCard)}
           canRepairAudio={shownCard !== null && canRepairPronunciation(shownCard)}

@@ -4,11 +4,9 @@ import {
   type ReactNode,
   useEffect,
   useEffectEvent,
-  useRef,
 } from 'react'
-import { createPortal } from 'react-dom'
-import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
-import { stopping, useModalFocus } from './modalFocus'
+import { classNames } from '../../utils/classNames'
+import { ModalFrame } from './ModalFrame'
 
 export type MenuAnchor = Pick<DOMRect, 'top' | 'right' | 'bottom'>
 
@@ -16,6 +14,7 @@ interface MenuProps {
   label: string
   /** From `placeMenu`. */
   place: CSSProperties
+  className?: string
   /** Plays the leaving animation. */
   closing?: boolean
   onClose: () => void
@@ -30,31 +29,21 @@ const EDGE = 8
 const GAP = 14
 
 /** A small floating list of actions; a tap beside it, Escape and the back button close it. */
-export function Menu({ label, place, closing = false, onClose, children }: MenuProps) {
-  const panelRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(panelRef, !closing, onClose)
-  useCloseOnBack(!closing, onClose)
+export function Menu({ label, place, className, closing = false, onClose, children }: MenuProps) {
   useCloseOnNewWidth(onClose)
-  return createPortal(
-    <>
-      <div className="menu-backdrop" aria-hidden="true" onClick={stopping(onClose)} />
-      <div
-        ref={panelRef}
-        className="menu"
-        role="menu"
-        aria-label={label}
-        tabIndex={-1}
-        style={place}
-        data-leaving={closing ? '' : undefined}
-        onKeyDown={(event) => {
-          goToNextItem(event)
-          onKeyDown(event)
-        }}
-      >
-        {children}
-      </div>
-    </>,
-    document.body,
+  return (
+    <ModalFrame
+      open={!closing}
+      role="menu"
+      label={label}
+      backdrop="menu-backdrop"
+      className={classNames('menu', className)}
+      style={place}
+      onClose={onClose}
+      onKeyDown={goToNextItem}
+    >
+      {children}
+    </ModalFrame>
   )
 }
 

@@ -1,8 +1,6 @@
-import { type ReactNode, useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
+import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
-import { stopping, useModalFocus } from './modalFocus'
+import { ModalFrame } from './ModalFrame'
 
 interface ModalDialogProps {
   open: boolean
@@ -43,48 +41,18 @@ export function ModalDialog({
   )
 }
 
-interface DialogPanelProps {
-  /** False while the panel plays its leaving animation. */
-  open?: boolean
-  label?: string
-  className?: string
+interface DialogPanelProps extends Omit<ComponentProps<typeof ModalFrame>, 'backdrop'> {
   fixedHeight?: boolean
-  onClose: () => void
-  /** In place of `onClose` for the back button. */
-  onBack?: () => void
-  children: ReactNode
 }
 
 /** The dimmed window with a panel in its middle; drawn only while the dialog is open. */
-export function DialogPanel({
-  open = true,
-  label,
-  className,
-  fixedHeight,
-  onClose,
-  onBack = onClose,
-  children,
-}: DialogPanelProps) {
-  const panelRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(panelRef, open, onClose)
-  useCloseOnBack(open, onBack)
-  return createPortal(
-    <>
-      <div className="scrim scrim-dialog" aria-hidden="true" onClick={stopping(onClose)} />
-      <div
-        ref={panelRef}
-        role="dialog"
-        aria-modal="true"
-        aria-label={label}
-        tabIndex={-1}
-        className={classNames('dialog', className)}
-        data-fixed-height={fixedHeight ? '' : undefined}
-        onClick={stopping()}
-        onKeyDown={onKeyDown}
-      >
-        {children}
-      </div>
-    </>,
-    document.body,
+export function DialogPanel({ className, fixedHeight, ...frame }: DialogPanelProps) {
+  return (
+    <ModalFrame
+      backdrop="scrim scrim-dialog"
+      className={classNames('dialog', className)}
+      data-fixed-height={fixedHeight ? '' : undefined}
+      {...frame}
+    />
   )
 }

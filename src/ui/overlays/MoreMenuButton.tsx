@@ -4,7 +4,6 @@ import { IconButton } from '../controls/Button'
 import { useLeaving } from '../controls/motion'
 import { Icon, type IconName } from '../icons/Icon'
 import { Menu, placeMenu } from './Menu'
-import { stopping } from './modalFocus'
 
 const MENU_CLOSE_DELAY_MS = 160
 const ITEM_DELAY_MS = 100
@@ -89,7 +88,7 @@ function MenuPanel({ btnRef, items, onItemClick, closing, onClose }: MenuPanelPr
           type="button"
           role="menuitem"
           className={item.danger ? 'danger' : undefined}
-          onClick={stopping(() => onItemClick(item))}
+          onClick={() => onItemClick(item)}
         >
           <Icon name={item.icon} />
           <span className="one-line">{item.label}</span>

@@ -1,10 +1,9 @@
 import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
-import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from '../controls/Button'
 import { useLeaving } from '../controls/motion'
-import { stopping, useModalFocus, useTabStopWithoutControls } from './modalFocus'
+import { ModalFrame } from './ModalFrame'
+import { useTabStopWithoutControls } from './modalFocus'
 
 /** How long a sheet and its backdrop take to leave. */
 const SHEET_CLOSE_MS = 260
@@ -34,13 +33,12 @@ interface SheetProps {
 
 /** A panel that rises from the bottom edge over a dimmed page. */
 export function Sheet({ onClosed, ...props }: SheetProps) {
-  const { drawn, leaving } = useLeaving(props.open, SHEET_CLOSE_MS, onClosed)
-  return drawn ? <SheetPanel {...props} leaving={leaving} /> : null
+  const { drawn } = useLeaving(props.open, SHEET_CLOSE_MS, onClosed)
+  return drawn ? <SheetPanel {...props} /> : null
 }
 
 function SheetPanel({
   open,
-  leaving,
   onClose,
   title,
   badge,
@@ -51,59 +49,42 @@ function SheetPanel({
   className,
   readerTheme,
   children,
-}: SheetProps & { leaving: boolean }) {
-  const panelRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(panelRef, open, onClose)
-  useCloseOnBack(open, onClose)
+}: SheetProps) {
   const bodyRef = useTabStopWithoutControls()
   const drag = useDragDown(onClose)
 
-  const leavingMark = leaving ? '' : undefined
   // A sheet let go on its way down leaves from there.
-  const offset = drag.dragging || leaving ? drag.offset : 0
-  return createPortal(
-    <>
-      <div
-        className="scrim"
-        data-leaving={leavingMark}
-        aria-hidden="true"
-        onClick={stopping(onClose)}
-      />
-      <div
-        ref={panelRef}
-        role="dialog"
-        aria-modal="true"
-        aria-label={title}
-        tabIndex={-1}
-        className={classNames('sheet', className)}
-        data-leaving={leavingMark}
-        data-reader-theme={readerTheme}
-        data-dragging={drag.dragging ? '' : undefined}
-        style={offset > 0 ? { transform: `translateY(${offset}px)` } : undefined}
-        onClick={stopping()}
-        onKeyDown={onKeyDown}
-      >
-        <div className="sheet-head" {...(dragToClose && drag.handlers)}>
-          <i className="grabber" />
-          {header ?? (
-            <>
-              <div className="sheet-heading">
-                <h2 className="sheet-title">{title}</h2>
-                {badge}
-                {closeLabel && (
-                  <IconButton icon="close" size={20} label={closeLabel} onClick={onClose} />
-                )}
-              </div>
-              {subtitle && <p className="sheet-subtitle">{subtitle}</p>}
-            </>
-          )}
-        </div>
-        <div ref={bodyRef} className="sheet-body">
-          {children}
-        </div>
+  const offset = drag.dragging || !open ? drag.offset : 0
+  return (
+    <ModalFrame
+      open={open}
+      label={title}
+      backdrop="scrim"
+      className={classNames('sheet', className)}
+      data-reader-theme={readerTheme}
+      data-dragging={drag.dragging ? '' : undefined}
+      style={offset > 0 ? { transform: `translateY(${offset}px)` } : undefined}
+      onClose={onClose}
+    >
+      <div className="sheet-head" {...(dragToClose && drag.handlers)}>
+        <i className="grabber" />
+        {header ?? (
+          <>
+            <div className="sheet-heading">
+              <h2 className="sheet-title">{title}</h2>
+              {badge}
+              {closeLabel && (
+                <IconButton icon="close" size={20} label={closeLabel} onClick={onClose} />
+              )}
+            </div>
+            {subtitle && <p className="sheet-subtitle">{subtitle}</p>}
+          </>
+        )}
       </div>
-    </>,
-    document.body,
+      <div ref={bodyRef} className="sheet-body">
+        {children}
+      </div>
+    </ModalFrame>
   )
 }
 

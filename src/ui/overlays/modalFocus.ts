@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, type SyntheticEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select, textarea, [tabindex]:not([tabindex="-1"])'
@@ -52,14 +52,6 @@ export function useTabStopWithoutControls(): RefObject<HTMLDivElement | null> {
     else ref.current?.setAttribute('tabindex', '0')
   })
   return ref
-}
-
-/** Events of an overlay drawn into the body still climb to its React parent, which did not mean them. */
-export function stopping(action?: () => void): (event: SyntheticEvent) => void {
-  return (event) => {
-    event.stopPropagation()
-    action?.()
-  }
 }
 
 function keepInside(event: KeyboardEvent, panel: HTMLElement | null): void {

@@ -7,7 +7,6 @@ import { Icon } from '../../ui/icons/Icon'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
 import { showToast } from '../../ui/overlays/useToast'
-import { classNames } from '../../utils/classNames'
 import { underlineWordInText } from '../../utils/text/textMarks'
 import { LinkList } from '../links/LinkList'
 import { openLinkedWord } from '../links/openLinkedWord'
@@ -42,13 +41,13 @@ export function StagedWordDetailModal({ word, ...props }: StagedWordDetailModalP
   // The word stays in the modal while that fades.
   const [shown, setShown] = useState(word)
   if (word && word !== shown) setShown(word)
-  const { drawn, leaving } = useLeaving(word !== null, LEAVE_MS)
+  const { drawn } = useLeaving(word !== null, LEAVE_MS)
   if (!drawn || !shown) return null
   return (
     <DialogPanel
       open={word !== null}
       label={shown.word}
-      className={classNames('word-detail', leaving && 'is-leaving')}
+      className="word-detail"
       onClose={props.onClose}
     >
       <WordDetail key={shown.id} word={shown} {...props} />

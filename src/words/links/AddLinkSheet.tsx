@@ -2,8 +2,8 @@ import { type CSSProperties, useState } from 'react'
 import type { WordLinksByType } from '../../db/database'
 import { linkTypeMetaOf, normalizeWord } from '../../db/database'
 import { Chip } from '../../ui/controls/Chip'
+import { ModalFrame } from '../../ui/overlays/ModalFrame'
 import { LinkTypeChip } from './LinkList'
-import { LinkPopover } from './LinkPopover'
 import { LinkTargetSearch } from './LinkTargetSearch'
 import { useLinkTypes } from './useLinkTypes'
 import './addLinkSheet.css'
@@ -40,7 +40,13 @@ export function AddLinkSheet({
   }
 
   return (
-    <LinkPopover label="添加关联" className="add-link" style={place} onClose={onClose}>
+    <ModalFrame
+      label="添加关联"
+      backdrop="link-backdrop"
+      className="add-link"
+      style={place}
+      onClose={onClose}
+    >
       <header>
         <h2 className="t-lead">添加关联</h2>
         {chosenType && (
@@ -69,7 +75,7 @@ export function AddLinkSheet({
           </Chip>
         </div>
       )}
-    </LinkPopover>
+    </ModalFrame>
   )
 }
 

@@ -3,9 +3,9 @@ import { pairKeyString, type StagedWord, type WordLinksByType } from '../../db/d
 import { Button } from '../../ui/controls/Button'
 import { TextArea } from '../../ui/controls/TextArea'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
+import { ModalFrame } from '../../ui/overlays/ModalFrame'
 import { AddLinkSheet } from './AddLinkSheet'
 import { LinkList, type TypedLink } from './LinkList'
-import { LinkPopover } from './LinkPopover'
 import { LinkTypeManagerSheet } from './LinkTypeManagerSheet'
 import { uniqueByWord } from './linkPicker'
 import { openLinkedWord } from './openLinkedWord'
@@ -130,8 +130,9 @@ function LinkMenu({ word, anchor, onClose, onView, onEditNote, onRemove }: LinkM
     </button>
   )
   return (
-    <LinkPopover
+    <ModalFrame
       label={word}
+      backdrop="link-backdrop"
       className="menu link-menu"
       style={{ left, top, maxWidth: innerWidth - left - 12 }}
       onClose={onClose}
@@ -139,7 +140,7 @@ function LinkMenu({ word, anchor, onClose, onView, onEditNote, onRemove }: LinkM
       {item(`查看「${word}」`, onView)}
       {item('编辑注释', onEditNote)}
       {item('删除关联', onRemove, 'danger')}
-    </LinkPopover>
+    </ModalFrame>
   )
 }
 
