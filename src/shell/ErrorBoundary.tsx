@@ -6,7 +6,7 @@ interface ErrorBoundaryState {
   error: Error | null
 }
 
-/** Takes a failure while drawing any page below it and offers the way home. */
+/** Catches the render errors of the page below it and offers the way home. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { hasError: false, error: null }
 

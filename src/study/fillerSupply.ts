@@ -158,7 +158,7 @@ export function createFillerSupply(): FillerSupply {
   }
 
   /** Prepares the supply for a wait; each new wait starts again with the first source. */
-  function arm(now: number) {
+  function prepareWait(now: number) {
     if (!inputs) return
     const active = isActive(now)
     if (active) {
@@ -191,7 +191,7 @@ export function createFillerSupply(): FillerSupply {
       if (next.mainCardId !== null && next.mainCardId !== last?.mainCardId) {
         run.recentIds = pushRecentId(run.recentIds, next.mainCardId)
       }
-      arm(Date.now())
+      prepareWait(Date.now())
       publish()
       void fetchWhenNeeded()
     },

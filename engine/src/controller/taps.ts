@@ -7,7 +7,7 @@ import { page, shownChapters } from './page'
 import { isClickSuppressed } from './selection/customSelection'
 import { handleSelection } from './selection/payload'
 
-/** Looks up the tapped word, or tells the app of a tap on nothing. */
+/** Looks up the tapped word, or reports a tap that hits none. */
 export function onClickView({ x, y, index }: ViewEvents['click-view']): void {
   const { view, chapter, cardVisible } = page
   const tapped = shownChapters().find((content) => index !== null && content.index === index)

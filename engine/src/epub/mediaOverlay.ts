@@ -22,7 +22,7 @@ interface Group {
 interface Clip {
   audio: HTMLAudioElement
   url: string
-  /** Silences the clip's events for good. */
+  /** Aborted to remove the clip's event listeners. */
   detached: AbortController
 }
 

@@ -48,7 +48,10 @@ export const readAloudCommands = inTurn({
   ttsStop: () => void (hasChapter() && ttsStop()),
 } satisfies Partial<CommandTable>)
 
-/** Two steps at the end of a chapter would both begin the next one, and a stop would be forgotten there. */
+/**
+ * Runs the commands one after another: two steps at the end of a chapter would both begin the next
+ * one, and a stop would be lost.
+ */
 function inTurn<Table extends Partial<CommandTable>>(table: Table): Table {
   let last: Promise<unknown> = Promise.resolve()
   const entries = Object.entries(table).map(([name, answer]) => [
@@ -62,7 +65,10 @@ function inTurn<Table extends Partial<CommandTable>>(table: Table): Table {
   return Object.fromEntries(entries)
 }
 
-/** Moves to a sentence and answers with it; without a text there is none, as after the book's last. */
+/**
+ * Moves to a sentence and replies with it; the reply is empty when there is none, as after the
+ * book's last.
+ */
 async function step(move: () => string | Promise<string>): Promise<void> {
   const text = hasChapter() ? await move() : ''
   if (text) sendCurrent(0)

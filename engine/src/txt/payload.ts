@@ -17,7 +17,7 @@ export interface TxtArticleEnd {
   targetMarks?: { hits?: unknown[] }[]
 }
 
-/** Fails with the message of every damaged book, whatever the parser has to say. */
+/** Fails with the same message for every damaged book; the parse error is its cause. */
 export function parsePayload(text: string): TxtPayload {
   try {
     const payload: TxtPayload = JSON.parse(text)

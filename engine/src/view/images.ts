@@ -32,7 +32,8 @@ function openOnLongPress(img: HTMLImageElement, open: () => void): void {
     'touchstart',
     () => {
       disarm()
-      // Some web views send no click after a long press, and the next tap is not its fault.
+      // Some web views send no click after a long press; the next tap must not be swallowed in its
+      // place.
       pressed = false
       timer = setTimeout(() => {
         pressed = true

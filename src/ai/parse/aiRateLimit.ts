@@ -59,7 +59,7 @@ function refill(): void {
   lastRefill = now
 }
 
-/** Serves the waiters whose tokens have grown and comes back for the next one. */
+/** Resolves the waiting requests for which there is a token, and sets a timer for the next one. */
 function serveQueue(): void {
   clearTimeout(drainTimer)
   refill()

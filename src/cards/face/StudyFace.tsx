@@ -10,7 +10,7 @@ interface StudyFaceProps {
   card: Card
   isFlipped: boolean
   onFlip: () => void
-  /** The last card was rated by keyboard, and this one is turned the same way. */
+  /** Focuses the card, for a user who rated the last one by keyboard. */
   takesFocus?: boolean
   /** Stands between the word and the card. */
   notice?: ReactNode
@@ -74,7 +74,7 @@ export function StudyFace({
       >
         <main ref={faceRef} className="study-face">
           {!hasHead && mark}
-          {/* Out of sight the front still says its word. */}
+          {/* While hidden, the front still plays its sound. */}
           <div hidden={hidesFace}>
             <CardRenderer
               html={isFlipped ? card.back : card.front}

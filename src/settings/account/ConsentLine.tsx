@@ -8,7 +8,7 @@ const SITE_ORIGIN = buildSettings.siteOrigin || SERVER_ORIGIN
 const TERMS_URL = `${SITE_ORIGIN}/terms.html`
 const PRIVACY_URL = `${SITE_ORIGIN}/privacy.html`
 
-/** What a request that may create an account says about the ticked line. */
+/** Sent with a request that may create an account, once the line is ticked. */
 export const ACCEPTED_TERMS = {
   acceptedTerms: true,
   termsVersion: LEGAL_DOCS_VERSION,

@@ -12,7 +12,10 @@ export function animate(
   return animation
 }
 
-/** Ends what `animate` began. To ask the element itself would compute the style of every page anew. */
+/**
+ * Stops the animation that `animate` started. Asking the element for its animations would compute
+ * the styles of every page anew.
+ */
 export function stopAnimation(element: HTMLElement): void {
   latest.get(element)?.cancel()
   latest.delete(element)

@@ -11,7 +11,7 @@ export function screenCode(load: () => Promise<ComponentType>): ScreenCode {
   let loading: Promise<ComponentType> | undefined
   return {
     request: () => {
-      loading ??= readable(
+      loading ??= markWhenFulfilled(
         load().catch((cause) => {
           // React asks again while it reports the failure; only a later visit may load anew.
           setTimeout(() => {
@@ -25,7 +25,10 @@ export function screenCode(load: () => Promise<ComponentType>): ScreenCode {
   }
 }
 
-/** React reads a promise that says so itself in the same frame, without waiting for it once more. */
+/**
+ * Marks a promise as fulfilled once it is, as React does itself. React then reads it in the same
+ * frame instead of waiting for it once more.
+ */
 function readable<T>(promise: Promise<T>): Promise<T> {
   promise.then(
     (value) => Object.assign(promise, { status: 'fulfilled', value }),

@@ -35,7 +35,8 @@ export function useTabFade(layers: RefObject<ReadonlyMap<string, HTMLElement>>) 
     }
   }, [fade, layers])
 
-  // The rest may hold an end state or a warm-up repaint that a render has overtaken.
+  // Layers that are not in the fade may still hold the end state of an old one, or a warm-up
+  // repaint.
   useLayoutEffect(() => {
     for (const [path, layer] of layers.current) {
       if (path !== fade?.from && path !== fade?.to) stopAnimation(layer)

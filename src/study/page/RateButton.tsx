@@ -103,7 +103,7 @@ function useHold(pressed: boolean) {
 
   return {
     hold,
-    /** Answers once for each hold. */
+    /** Returns true once for each hold. */
     wasHeld() {
       const answer = held.current
       held.current = false

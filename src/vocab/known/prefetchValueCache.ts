@@ -5,9 +5,9 @@ import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 interface Source<Value> {
   /** Names the cache in the log. */
   name: string
-  /** A value is not worked out again sooner. */
+  /** Minimum age at which a value is worked out again. */
   cooldownMs: number
-  /** Nor ahead of use. */
+  /** The same for working it out ahead of use. */
   prefetchSkipTtlMs: number
   /** The value while no vocabulary test has been taken. */
   empty: Value

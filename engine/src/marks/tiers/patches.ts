@@ -8,10 +8,10 @@ import { colorWords } from './words'
 /** A visible chapter is left alone for so long after the reader has moved. */
 const TIER_PATCH_IDLE_MS = 150
 
-/** Words of these chapters have been given their tiers later than the rest. */
+/** Schedules the colouring of words whose tiers have arrived after their chapters were coloured. */
 export function scheduleTierPatchPaint(documents: Document[]): void {
   for (const doc of documents) tiers.patch.waiting.add(doc)
-  if (tiers.patch.waiting.size) arm()
+  if (tiers.patch.waiting.size) schedulePatch()
   else settleTierGates()
 }
 
@@ -23,7 +23,7 @@ export function resetTierPatchState(): void {
   patch.waiting.clear()
 }
 
-function arm(): void {
+function schedulePatch(): void {
   const { patch } = tiers
   const rest = restToWait()
   if (rest > 0) {
@@ -33,7 +33,7 @@ function arm(): void {
   } else if (!patch.frame) {
     patch.frame = requestAnimationFrame(() => {
       patch.frame = 0
-      if (restToWait() > 0) arm()
+      if (restToWait() > 0) schedulePatch()
       else for (const doc of [...patch.waiting]) runInSlices(doc, paint(doc))
     })
   }

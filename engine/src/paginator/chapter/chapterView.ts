@@ -124,16 +124,16 @@ export class ChapterView {
     const doc = this.#frame.contentDocument
     if (!doc?.documentElement) throw new Error('The chapter has no document')
     this.#document = doc
-    attempt(() => {
+    runOptional(() => {
       this.#queries = findBookQueries(doc)
       answerBookQueries(this.#queries)
     })
     prepare(doc)
-    attempt(() => window.__nuvikDocReady?.(doc))
+    runOptional(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
     this.#writing = getDirection(doc)
-    attempt(() => fixViewportLengths(doc))
-    attempt(() => normalizeParagraphSpacing(doc))
+    runOptional(() => fixViewportLengths(doc))
+    runOptional(() => normalizeParagraphSpacing(doc))
     return doc
   }
 
@@ -261,10 +261,10 @@ function contentBox(doc: Document): DOMRect {
   return range.getBoundingClientRect()
 }
 
-/** For help that a chapter can be shown without. */
-function attempt(help: () => unknown): void {
+/** Runs an optional step: its failure must not keep the chapter from being shown. */
+function runOptional(step: () => unknown): void {
   try {
-    help()
+    step()
   } catch (error) {
     console.warn('[Paginator] chapter shown without full preparation:', error)
   }

@@ -7,7 +7,7 @@ import { settle } from './settle'
 
 interface MoveOptions {
   reason?: RelocateReason
-  /** Wished for by the caller; without the element's `animated` attribute it happens at once. */
+  /** Ignored when the element has no `animated` attribute: the move then happens at once. */
   animated?: boolean
   /** Take over the speed of a finger, in px/ms along the text, whatever the attribute says. */
   speed?: number

@@ -7,7 +7,7 @@ export function showsCards(state: PaginatorState, { vertical, rtl }: Writing): b
   return state.host.hasAttribute('card-gesture-active') && !isScrolled(state) && !vertical && !rtl
 }
 
-/** Ends card mode, but keeps the cards for the case that it comes back. */
+/** Ends card mode, but keeps the cards in case it is switched on again. */
 export function releaseCards(state: PaginatorState): void {
   const { cards } = state
   clearTimeout(cards.warmUpTimer)

@@ -30,7 +30,7 @@ const SHELF_SHORT_COPY: Record<Exclude<DailyArticleStatus, 'ready'>, Copy> = {
   failed: [['生成失败'], '点按查看原因', '去处理'],
 }
 
-/** A short as a tile of the shelf, or what stands between the user and today's. */
+/** A short as a tile of the shelf, or a tile that tells why today's is not there yet. */
 export function ShelfShortCard({
   article,
   status,

@@ -12,7 +12,7 @@ import {
 import { matchCards, UNNAMED_DECK } from './matchCards'
 import { addInChunks, type IdMap, type ReportStep, writeInChunks } from './restoreSteps'
 
-/** The ways from what a review says of its card to that card's id here. */
+/** Leads from a review's description of its card in the backup to that card's id on this device. */
 interface CardIndex {
   byOldId: Map<number, number>
   byGuid: Map<string, number>
