@@ -29,7 +29,7 @@ export function screenCode(load: () => Promise<ComponentType>): ScreenCode {
  * Marks a promise as fulfilled once it is, as React does itself. React then reads it in the same
  * frame instead of waiting for it once more.
  */
-function readable<T>(promise: Promise<T>): Promise<T> {
+function markWhenFulfilled<T>(promise: Promise<T>): Promise<T> {
   promise.then(
     (value) => Object.assign(promise, { status: 'fulfilled', value }),
     () => {},

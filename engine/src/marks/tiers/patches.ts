@@ -29,7 +29,7 @@ function schedulePatch(): void {
   if (rest > 0) {
     tierCounts.patchWaits += 1
     clearTimeout(patch.timer)
-    patch.timer = window.setTimeout(arm, rest)
+    patch.timer = window.setTimeout(schedulePatch, rest)
   } else if (!patch.frame) {
     patch.frame = requestAnimationFrame(() => {
       patch.frame = 0
