@@ -67,7 +67,7 @@ export function prepareDictionaries() {
   const stamp = join(DICTIONARY_FOLDER, '.built')
   const inputs = [
     ...filesBelow(join(ROOT, 'scripts', 'dictionaryData')).sort(),
-    join(ROOT, 'src', 'dictionary', 'chineseText.ts'),
+    ...['chineseText.ts', 'lemmaCandidates.ts'].map((name) => join(ROOT, 'src/dictionary', name)),
     ...DICTIONARY_PACKAGES.map((name) => join(ROOT, 'node_modules', name, 'package.json')),
   ]
   const wanted = digest(inputs.map((file) => readFileSync(file)))

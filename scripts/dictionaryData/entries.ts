@@ -1,10 +1,12 @@
+import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates.ts'
 import { compareText, isSingleWord, NO_RANK } from './common.ts'
 import type { EntryRow } from './database.ts'
 import { cocaRankOf, type Ecdict, type EcdictWord } from './ecdict.ts'
 import type { Ranks } from './frequencyTable.ts'
-import { chooseMainPos, formatGlosses, layOutGlosses } from './glossLayout.ts'
-import { findInflections, type Inflection, inflectionNote, reachableLemmas } from './inflections.ts'
-import { CONTRACTIONS, OWN_WORDS } from './lists.ts'
+import { formatGlosses, layOutGlosses, layOutLexiconEntry } from './glossLayout.ts'
+import { findInflections, type Inflection, inflectionNote } from './inflections.ts'
+import type { Lexicon, LexiconEntry } from './lexicon.ts'
+import { CONTRACTIONS } from './lists.ts'
 import { CMU_WORDS, choosePhonetic, phonemesToIpa } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
 import { type GlossLine, readGlosses, type SourceGlosses } from './sourceGlosses.ts'
@@ -20,6 +22,7 @@ export interface Sources {
   wordnet: Wordnet
   ranks: Ranks
   plainness: Plainness
+  lexicon: Lexicon
 }
 
 interface Context extends Sources {
@@ -29,6 +32,9 @@ interface Context extends Sources {
 /** The dictionary's entries in alphabetical order. */
 export function buildEntries(sources: Sources): Entry[] {
   const context = { ...sources, inflections: findInflections(sources.ecdict) }
+  for (const [word, { place }] of sources.lexicon) {
+    if (!sources.ecdict.has(word)) throw new Error(`${place}: the source has no "${word}"`)
+  }
   const entries = new Map<string, Entry>()
   for (const [word, record] of sources.ecdict) {
     const entry = buildEntry(word, record, context)
@@ -45,25 +51,27 @@ export function buildEntries(sources: Sources): Entry[] {
 export function buildPronunciations(entries: Entry[]): [word: string, ipa: string][] {
   const headwords = new Set(entries.map(({ word }) => word))
   const isInflectedForm = (word: string) =>
-    !headwords.has(word) && reachableLemmas(word).some((lemma) => headwords.has(lemma))
+    !headwords.has(word) && lemmaCandidates(word).some((lemma) => headwords.has(lemma))
   return [...CMU_WORDS]
     .filter(([word]) => /^[a-z][a-z'-]*$/.test(word) && isInflectedForm(word))
     .map(([word, phonemes]) => [word, phonemesToIpa(phonemes)])
 }
 
 function buildEntry(word: string, record: EcdictWord, context: Context): Entry | undefined {
-  const { wordnet, ranks, plainness } = context
+  const { wordnet, ranks, plainness, lexicon } = context
   const glosses = readGlosses(word, record, plainness)
+  const own = lexicon.get(word)
   const isKept = isSingleWord(word)
-    ? isWordKept(word, record, glosses, context)
+    ? own || isWordKept(word, record, glosses, context)
     : isPhraseKept(word, glosses, context)
   if (!isKept) return undefined
 
   const lemma = wordnet.lemmas.get(word)
-  const mainPos = chooseMainPos(word, glosses.general, lemma)
-  const rank = ranks.get(word) ?? NO_RANK
-  const lines = layOutGlosses({ word, rank, mainPos, glosses }, plainness)
-  const note = chooseInflectionNote(word, lines.length > 0, context)
+  const glossed = { word, rank: ranks.get(word) ?? NO_RANK, glosses, lemma }
+  const lines = own ? layOutLexiconEntry(own, glossed) : layOutGlosses(glossed, plainness)
+  const note = own
+    ? lexiconNote(own, context)
+    : chooseInflectionNote(word, lines.length > 0, context)
   if (note) lines.push(note)
   if (lines.length === 0) return undefined
   return {
@@ -72,7 +80,7 @@ function buildEntry(word: string, record: EcdictWord, context: Context): Entry |
     t: formatGlosses(lines),
     // A suggestion shows `pos` before the first line, which mostly names its own.
     pos: lemma && lines.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
-    x: examplesOf(word, mainPos, lines, wordnet),
+    x: own ? lexiconExample(own) : exampleOf(word, lines, wordnet),
     lines,
   }
 }
@@ -103,21 +111,36 @@ function isMachineTranslated({ general, technical }: SourceGlosses): boolean {
 }
 
 function isIrregularForm(word: string, inflection: Inflection | undefined): boolean {
-  return !!inflection && !inflection.isRegular && reachableLemmas(word).includes(inflection.lemma)
+  return !!inflection && !inflection.isRegular && lemmaCandidates(word).includes(inflection.lemma)
 }
 
-/** Only where the lemma is the better answer: for "went" and "running", not for "evening". */
+/** The lexicon says itself which forms lead to their lemma. */
+function lexiconNote({ spelling, formOf, place }: LexiconEntry, { inflections }: Context) {
+  if (!formOf) return undefined
+  const inflection = inflections.get(spelling.toLowerCase())
+  if (inflection?.lemma !== formOf.toLowerCase()) {
+    throw new Error(`${place}: the source doesn't know this form; name it in irregularForms.txt`)
+  }
+  return inflectionNote(inflection)
+}
+
+/** Only where the lemma is the better answer. */
 function chooseInflectionNote(word: string, hasSenses: boolean, context: Context) {
-  const { inflections, wordnet, ranks } = context
+  const { inflections, wordnet, ranks, lexicon } = context
   const inflection = isSingleWord(word) ? inflections.get(word) : undefined
-  if (!inflection || !reachableLemmas(word).includes(inflection.lemma)) return undefined
+  if (!inflection || !lemmaCandidates(word).includes(inflection.lemma)) return undefined
   if (!inflection.isRegular && !hasSenses) return inflectionNote(inflection)
+
+  // A common form with a meaning of its own would stand in the lexicon too, but for some plurals.
+  const note = inflectionNote(inflection)
+  const lemmaParts = lexicon.get(inflection.lemma)?.parts ?? []
+  if (note?.pos !== 'n.' && lemmaParts.some(({ pos }) => pos === note?.pos)) return note
 
   const counts = wordnet.lemmas.get(word)?.counts
   const usesOfItsOwn = counts ? counts['n.'] + counts['adj.'] : 0
-  const isOwnWord = OWN_WORDS.has(word) || (inflection.isRegular && usesOfItsOwn >= 8)
+  const isOwnWord = inflection.isRegular && usesOfItsOwn >= 8
   const isMuchRarer = (ranks.get(word) ?? NO_RANK) > 3 * (ranks.get(inflection.lemma) ?? NO_RANK)
-  return isMuchRarer && !isOwnWord ? inflectionNote(inflection) : undefined
+  return isMuchRarer && !isOwnWord ? note : undefined
 }
 
 function usualWordClass({ counts, senses }: WordnetLemma): string | undefined {
@@ -126,19 +149,16 @@ function usualWordClass({ counts, senses }: WordnetLemma): string | undefined {
   )[0]
 }
 
-/**
- * The screens pair a list of examples item by item with the definitions, which is right only for a
- * word with one sense. Other words get their sentences as one text, shown below the senses.
- */
-function examplesOf(word: string, mainPos: string, lines: GlossLine[], wordnet: Wordnet) {
+/** The screens show the first item of a list of examples with the first sense. */
+function lexiconExample({ parts: [main], example }: LexiconEntry): string | undefined {
+  return main && example && JSON.stringify([{ pos: main.pos, ...example }])
+}
+
+/** Only for a word with one sense: for others nobody knows which of them WordNet's sentence shows. */
+function exampleOf(word: string, lines: GlossLine[], wordnet: Wordnet): string | undefined {
+  const [line, ...otherLines] = lines
   const classes = WORD_CLASSES.filter((pos) => wordnet.lemmas.get(word)?.senses[pos])
-  const wordClass = WORD_CLASSES.find((pos) => pos === mainPos) ?? classes[0]
-  const senses = wordClass ? wordnet.sensesOf(word, wordClass, 6) : []
-  const [line] = lines
-  if (senses.length === 1 && lines.length === 1 && classes.length === 1 && !line?.isNote) {
-    return JSON.stringify([{ pos: line?.pos || undefined, ...senses[0] }])
-  }
-  if (!isSingleWord(word)) return undefined
-  const sentences = senses.map(({ en }) => en).filter((sentence) => sentence?.includes(' '))
-  return [...new Set(sentences)].slice(0, 3).join(' | ')
+  const senses = classes.flatMap((wordClass) => wordnet.sensesOf(word, wordClass, 2))
+  if (senses.length !== 1 || otherLines.length > 0 || line?.isNote) return undefined
+  return JSON.stringify([{ pos: line?.pos || undefined, ...senses[0] }])
 }

@@ -1,52 +1,62 @@
 import { isSingleWord } from './common.ts'
-import { FIRST_SENSES, MAIN_POS } from './lists.ts'
+import type { LexiconEntry } from './lexicon.ts'
 import type { Plainness } from './plainness.ts'
-import { type GlossLine, newSenses, PLAIN_ENOUGH, type SourceGlosses } from './sourceGlosses.ts'
-import { WORD_CLASSES, type WordnetLemma } from './wordnet.ts'
+import {
+  COARSE_SENSE,
+  DATED_SENSE,
+  type GlossLine,
+  newSenses,
+  PLAIN_ENOUGH,
+  type SourceGlosses,
+} from './sourceGlosses.ts'
+import { WORD_CLASSES, type WordClass, type WordnetLemma } from './wordnet.ts'
 
 export interface GlossedWord {
   word: string
   rank: number
-  /** The usual part of speech; "v." also for "vt." and "vi.". */
-  mainPos: string
   glosses: SourceGlosses
+  lemma?: WordnetLemma
 }
 
 const SENSES_PER_LINE = 8
+const FURTHER_SENSES = 4
 const EVERYDAY_FIELDS = ['计', '法', '经']
 /** The order in which the screens show the groups. */
 const DISPLAY_ORDER =
   'n. v. vt. vi. adj. adv. prep. conj. pron. det. aux. num. int. abbr. art.'.split(' ')
 
-export function chooseMainPos(word: string, lines: GlossLine[], lemma?: WordnetLemma): string {
-  const present = lines.map(({ pos }) => posFamily(pos))
-  const listed = MAIN_POS.get(word)
-  if (listed && present.includes(listed)) return listed
-  const [mostTagged] = WORD_CLASSES.filter(
-    (pos) => present.includes(pos) && lemma?.counts[pos],
-  ).sort((a, b) => lemma!.counts[b] - lemma!.counts[a])
-  return mostTagged ?? present[0] ?? ''
+/**
+ * Each of the lexicon's renderings has a line of its own: the first is the reader's short gloss, a
+ * suggestion's line and the best match of a Chinese search, and each can be chosen for a card. What
+ * else the source knows about a part of speech stands behind them in one line.
+ */
+export function layOutLexiconEntry({ parts }: LexiconEntry, glossed: GlossedWord): GlossLine[] {
+  const lines = parts.flatMap(({ pos, renderings }) =>
+    renderings.map((rendering): GlossLine => ({ pos, senses: [rendering] })),
+  )
+  const [main] = lines
+  if (!main) return []
+  for (const pos of WORD_CLASSES) {
+    const senses = furtherSenses(pos, lines, glossed)
+    if (senses.length > 0) lines.push({ pos, senses })
+  }
+  return isShownFirst(main.pos, lines) ? lines : [{ ...main, pos: 'core.' }, ...lines]
 }
 
-/** One line for each part of speech, the usual one first. */
+/** One line for each part of speech of the source, the usual one first. */
 export function layOutGlosses(glossed: GlossedWord, plainness: Plainness): GlossLine[] {
-  const { word, mainPos, glosses } = glossed
+  const { word, rank, glosses, lemma } = glossed
+  const mainPos = chooseMainPos(glosses.general, lemma)
   const lines = mergeByPos(glosses.general).sort(
     (a, b) => Number(posFamily(b.pos) === mainPos) - Number(posFamily(a.pos) === mainPos),
   )
   lines.push(...technicalLine(glossed, lines))
   const [first] = lines
-  if (!first) return []
-  first.pos ||= MAIN_POS.get(word) ?? ''
-  first.senses = [...new Set([...(FIRST_SENSES.get(word)?.split('；') ?? []), ...first.senses])]
-  if (first.field) return lines
+  if (!first || first.field) return lines
 
-  // The plainest sense gets a line of its own: it is the reader's short gloss, a suggestion's line
-  // and the best match of a Chinese search. Where the screens would sort it behind another part of
-  // speech, that is a "core." line.
-  const isPlain = FIRST_SENSES.has(word) || plainness(word, first.senses[0]!) >= PLAIN_ENOUGH
-  const shownFirst = DISPLAY_ORDER.find((pos) => lines.some((line) => line.pos === pos)) ?? ''
-  if (glossed.rank <= 20_000 && first.pos && posFamily(shownFirst) !== mainPos) {
+  // As in the lexicon, the first sense stands alone where it is sure to be the plainest.
+  const isPlain = plainness(word, first.senses[0]!) >= PLAIN_ENOUGH
+  if (rank <= 20_000 && first.pos && !isShownFirst(mainPos, lines)) {
     lines.unshift({ pos: 'core.', senses: first.senses.slice(0, isPlain ? 1 : 2) })
   } else if (isPlain && first.senses.length > 1) {
     lines.unshift({ pos: first.pos, senses: first.senses.splice(0, 1) })
@@ -60,6 +70,38 @@ export function formatGlosses(lines: GlossLine[]): string {
       [pos, field && `[${field}]`, senses.join('；')].filter(Boolean).join(' '),
     )
     .join('\n')
+}
+
+/**
+ * What the source adds to the lexicon's lines about a part of speech. Where WordNet has no more
+ * senses than the lexicon, that can only be other wordings; and a part of speech that the lexicon
+ * leaves out counts when WordNet has met it in running text.
+ */
+function furtherSenses(pos: WordClass, lines: GlossLine[], { glosses, lemma }: GlossedWord) {
+  const renderings = lines.filter((line) => line.pos === pos).flatMap(({ senses }) => senses)
+  const room = (lemma?.senses[pos]?.length ?? 0) - renderings.length
+  if (room <= 0 || (renderings.length === 0 && !lemma?.counts[pos])) return []
+  const further: string[] = []
+  for (const line of glosses.general.filter((written) => posFamily(written.pos) === pos)) {
+    for (const sense of line.senses) {
+      const isKnown = [...renderings, ...further].some((other) => repeats(sense, other))
+      if (!isKnown && !COARSE_SENSE.test(sense) && !DATED_SENSE.test(sense)) further.push(sense)
+    }
+  }
+  return further.slice(0, Math.min(room, FURTHER_SENSES))
+}
+
+/** Whether one of two senses only words the other one a little differently. */
+function repeats(a: string, b: string): boolean {
+  const [shorter = '', longer = ''] = [bareSense(a), bareSense(b)].sort(
+    (x, y) => x.length - y.length,
+  )
+  const isClose = longer.length - shorter.length < 2 || shorter.length > 1
+  return isClose && [...shorter].every((character) => longer.includes(character))
+}
+
+function bareSense(sense: string): string {
+  return sense.replace(/（[^）]*）|[…的地使]/g, '')
 }
 
 function mergeByPos(lines: GlossLine[]): GlossLine[] {
@@ -78,6 +120,20 @@ function technicalLine({ word, rank, glosses }: GlossedWord, general: GlossLine[
   else if (rank <= 8000 || general.length >= 3 || !isSingleWord(word)) return []
   const senses = line ? newSenses(line, general).slice(0, 3) : []
   return line && senses.length > 0 ? [{ ...line, senses }] : []
+}
+
+/** The part of speech that WordNet has met most; "v." also for "vt." and "vi.". */
+function chooseMainPos(lines: GlossLine[], lemma?: WordnetLemma): string {
+  const present = lines.map(({ pos }) => posFamily(pos))
+  const [mostTagged] = WORD_CLASSES.filter(
+    (pos) => present.includes(pos) && lemma?.counts[pos],
+  ).sort((a, b) => lemma!.counts[b] - lemma!.counts[a])
+  return mostTagged ?? present[0] ?? ''
+}
+
+function isShownFirst(mainPos: string, lines: GlossLine[]): boolean {
+  const shownFirst = DISPLAY_ORDER.find((pos) => lines.some((line) => line.pos === pos)) ?? ''
+  return posFamily(shownFirst) === mainPos
 }
 
 function posFamily(pos: string): string {

@@ -1,4 +1,3 @@
-import lemmatizer from 'wink-lemmatizer'
 import type { Ecdict } from './ecdict.ts'
 import { IRREGULAR_FORMS } from './lists.ts'
 import type { GlossLine } from './sourceGlosses.ts'
@@ -40,11 +39,6 @@ export function findInflections(ecdict: Ecdict): Map<string, Inflection> {
     add(form, lemma, kinds)
   }
   return inflections
-}
-
-/** The lemmas to which the app's look-up will get from a form. */
-export function reachableLemmas(form: string): string[] {
-  return [lemmatizer.verb(form), lemmatizer.noun(form), lemmatizer.adjective(form)]
 }
 
 /** A line such as "v. go的过去式". It makes the lemma's entry the primary one in a look-up. */

@@ -1,8 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { followsSuffixRule, reachableLemmas } from './inflections.ts'
+import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates.ts'
+import { followsSuffixRule } from './inflections.ts'
 
 /** What the team wrote by hand about a word; it stands before the senses of the source. */
 export interface LexiconEntry {
+  /** Its file and line, for complaints. */
+  place: string
   /** As it is usually written, such as "China" or "I". */
   spelling: string
   /** In books the word is mostly a mere form of this one, as "went" is of "go". */
@@ -17,8 +20,11 @@ export interface LexiconEntry {
 export type Lexicon = Map<string, LexiconEntry>
 
 const FOLDER = new URL('lexicon/', import.meta.url)
-const PARTS_OF_SPEECH =
-  'n. v. adj. adv. prep. conj. pron. det. num. int. aux. art. abbr. prefix.'.split(' ')
+const PARTS_OF_SPEECH = 'n. v. adj. adv. prep. conj. pron. det. num. int. aux. art. abbr.'.split(
+  ' ',
+)
+/** The reader's gloss above a word shows no more characters. */
+const LONGEST_RENDERING = 8
 const LONGEST_EXAMPLE = 12
 
 export function readLexicon(): Lexicon {
@@ -46,14 +52,15 @@ export function parseLexicon(text: string, file: string): Lexicon {
   const lexicon: Lexicon = new Map()
   let latest: LexiconEntry | undefined
   for (const [index, line] of text.split(/\r?\n/).entries()) {
-    const refuse = (reason: string) => new Error(`${file}:${index + 1}: ${reason}: ${line.trim()}`)
+    const place = `${file}:${index + 1}`
+    const refuse = (reason: string) => new Error(`${place}: ${reason}: ${line.trim()}`)
     if (!line.trim() || line.startsWith('#')) continue
     if (/^\s/.test(line)) {
       if (!latest || latest.example) throw refuse('an example without a headword')
       latest.example = parseExample(line.trim(), latest.spelling, refuse)
       continue
     }
-    latest = parseHeadline(line, refuse)
+    latest = { place, ...parseHeadline(line, refuse) }
     const key = latest.spelling.toLowerCase()
     if (lexicon.has(key)) throw refuse('a second entry')
     lexicon.set(key, latest)
@@ -61,12 +68,15 @@ export function parseLexicon(text: string, file: string): Lexicon {
   return lexicon
 }
 
-function parseHeadline(line: string, refuse: (reason: string) => Error): LexiconEntry {
+function parseHeadline(line: string, refuse: (reason: string) => Error) {
   const [head = '', ...written] = line.split('|').map((part) => part.trim())
   const [spelling = '', formOf] = head.split(/\s*>\s*/)
   if (!/^[a-z][a-z' -]*$/i.test(spelling)) throw refuse('no headword')
   if (formOf !== undefined && !/^[a-z][a-z' -]*$/i.test(formOf)) throw refuse('no base form')
   if (written.length === 0 && !formOf) throw refuse('no rendering')
+  if (formOf && !lemmaCandidates(spelling).includes(formOf.toLowerCase())) {
+    throw refuse(`the app doesn't find "${formOf}" from this form, which needs renderings instead`)
+  }
   const parts = written.map((part) => {
     const [pos = '', ...rest] = part.split(' ')
     if (!PARTS_OF_SPEECH.includes(pos)) throw refuse(`"${pos}" is no part of speech`)
@@ -74,9 +84,13 @@ function parseHeadline(line: string, refuse: (reason: string) => Error): Lexicon
     for (const rendering of renderings) {
       if (!rendering.trim()) throw refuse('an empty rendering')
       if (/[a-z]/i.test(rendering)) throw refuse('Latin letters in a rendering')
+      if (rendering.length > LONGEST_RENDERING) throw refuse('a long rendering')
     }
     return { pos, renderings }
   })
+  if (new Set(parts.map(({ pos }) => pos)).size < parts.length) {
+    throw refuse('the same part of speech twice')
+  }
   return { spelling, formOf, parts }
 }
 
@@ -97,6 +111,6 @@ function showsWord(sentence: string, words: string[], headword: string): boolean
   const parts = words.flatMap((word) => [word, ...word.split(/['-]/)])
   return parts.some(
     (word) =>
-      [word, ...reachableLemmas(word)].includes(headword) || followsSuffixRule(word, headword),
+      [word, ...lemmaCandidates(word)].includes(headword) || followsSuffixRule(word, headword),
   )
 }

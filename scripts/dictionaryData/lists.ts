@@ -13,14 +13,6 @@ function readList(name: string): Map<string, string> {
 }
 
 export const CONTRACTIONS = readList('contractions')
-export const FIRST_SENSES = readList('firstSenses')
 export const IRREGULAR_FORMS = readList('irregularForms')
-export const OWN_WORDS = readList('ownWords')
 export const PHONEMES = readList('phonemes')
 export const TABOO_WORDS = readList('tabooWords')
-
-export const MAIN_POS = new Map(
-  [...readList('mainPartsOfSpeech')].flatMap(([pos, words]) =>
-    words.split(' ').map((word) => [word, pos] as const),
-  ),
-)

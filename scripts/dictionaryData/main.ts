@@ -10,6 +10,7 @@ import { readEcdict } from './ecdict.ts'
 import { buildEntries, buildPronunciations } from './entries.ts'
 import { buildExamTags } from './examTags.ts'
 import { buildRanks, frequencyTableJson } from './frequencyTable.ts'
+import { readLexicon } from './lexicon.ts'
 import { buildNotices } from './notices.ts'
 import { buildPhrases } from './phrases.ts'
 import { loadPlainness } from './plainness.ts'
@@ -37,7 +38,8 @@ save('exam-tags.json', JSON.stringify(Object.fromEntries(examTags)))
 save('exam-tags-vocab-test.json', JSON.stringify(Object.fromEntries(testTags)))
 save('realwords.json', JSON.stringify(buildRealWords(ecdict)))
 
-const sources = { ecdict, wordnet, ranks, plainness: await loadPlainness() }
+const plainness = await loadPlainness()
+const sources = { ecdict, wordnet, ranks, plainness, lexicon: readLexicon() }
 const entries = buildEntries(sources)
 save('phrases.bin', gzipSync(JSON.stringify({ entries: buildPhrases(entries, sources) })))
 

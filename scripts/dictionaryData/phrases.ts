@@ -2,14 +2,18 @@ import lemmatizer from 'wink-lemmatizer'
 import type { PhraseEntry } from '../../src/dictionary/worker/protocol.ts'
 import { compareText } from './common.ts'
 import type { Entry, Sources } from './entries.ts'
-import { MAIN_POS } from './lists.ts'
-import type { Wordnet, WordnetLemma } from './wordnet.ts'
+import type { Lexicon } from './lexicon.ts'
+import type { WordnetLemma } from './wordnet.ts'
 
 const PARTICLES = new Set(
-  'up down in out on off over away back by through along around about apart aside forward together into onto to for with after at against across'.split(
+  'up down in out on off over away back by through along around about apart aside forward past together into onto to for with after at against across'.split(
     ' ',
   ),
 )
+const LINKING_CLASSES = ['prep.', 'conj.', 'pron.', 'det.', 'num.']
+/** The commonest words of these say too little to make a phrase with another small word. */
+const FUNCTION_CLASSES = ['prep.', 'conj.', 'pron.', 'det.', 'art.', 'aux.', 'adv.']
+const LAST_FUNCTION_RANK = 150
 const POSSESSIVES = ['my', 'your', 'his', 'her', 'its', 'our', 'their']
 const UNRANKED = 50_000
 
@@ -25,7 +29,8 @@ export function buildPhrases(entries: Entry[], sources: Sources): PhraseEntry[] 
     })
 }
 
-function describePhrase({ word: phrase, lines }: Entry, { wordnet, ranks }: Sources) {
+function describePhrase({ word: phrase, lines }: Entry, sources: Sources) {
+  const { wordnet, ranks, lexicon } = sources
   const words = phrase.split(' ')
   const senses = lines.filter(({ field }) => !field).flatMap((line) => line.senses)
   if (words.length < 2 || words.length > 4 || senses.length === 0) return undefined
@@ -35,14 +40,18 @@ function describePhrase({ word: phrase, lines }: Entry, { wordnet, ranks }: Sour
   const rarestRank = Math.max(...words.map((word) => rankOf(word) ?? UNRANKED))
   const lemma = wordnet.lemmas.get(phrase)
   const uses = lemma ? countUses(lemma) : 0
-  const ty = kindOfPhrase(words, lemma, wordnet)
+  const ty = kindOfPhrase(words, lemma, sources)
 
   // Offered while reading: WordNet's phrases, and common words held together by a small one.
   const isEstablished = lemma && (uses > 0 || ty !== 'compound' || rarestRank <= 8000)
   const hasSmallWord = words.some(
-    (word) => PARTICLES.has(word) || hasMainPos(word, 'prep.', 'conj.', 'pron.'),
+    (word) => PARTICLES.has(word) || isMainly(word, LINKING_CLASSES, lexicon),
   )
-  const hasContentWord = words.some((word) => !MAIN_POS.has(word) || hasMainPos(word, 'v.'))
+  const hasContentWord = words.some(
+    (word) =>
+      (ranks.get(word) ?? UNRANKED) > LAST_FUNCTION_RANK ||
+      !isMainly(word, FUNCTION_CLASSES, lexicon),
+  )
   return {
     w: phrase,
     tier: isEstablished || (hasSmallWord && hasContentWord && rarestRank <= 4000) ? 'A' : 'B',
@@ -52,23 +61,24 @@ function describePhrase({ word: phrase, lines }: Entry, { wordnet, ranks }: Sour
   }
 }
 
-function kindOfPhrase(words: string[], lemma: WordnetLemma | undefined, wordnet: Wordnet): string {
+function kindOfPhrase(words: string[], lemma: WordnetLemma | undefined, sources: Sources): string {
   const [head = '', ...rest] = words
-  if (lemma ? lemma.senses['v.'] : isMostlyVerb(head, wordnet)) {
+  if (lemma ? lemma.senses['v.'] : isMostlyVerb(head, sources)) {
     return rest.every((word) => PARTICLES.has(word)) ? 'phrasal' : 'collocation'
   }
   if (lemma?.senses['n.']) return 'compound'
-  return words.some((word) => hasMainPos(word, 'prep.', 'conj.')) ? 'collocation' : 'noun-chunk'
+  const isLinked = words.some((word) => isMainly(word, ['prep.', 'conj.'], sources.lexicon))
+  return isLinked ? 'collocation' : 'noun-chunk'
 }
 
-function isMostlyVerb(word: string, wordnet: Wordnet): boolean {
+function isMostlyVerb(word: string, { wordnet, lexicon }: Sources): boolean {
+  if (lexicon.has(word)) return isMainly(word, ['v.'], lexicon)
   const lemma = wordnet.lemmas.get(word)
-  if (!lemma || hasMainPos(word, 'prep.', 'conj.', 'adv.')) return false
-  return hasMainPos(word, 'v.') || lemma.counts['v.'] > countUses(lemma) / 2
+  return !!lemma && lemma.counts['v.'] > countUses(lemma) / 2
 }
 
-function hasMainPos(word: string, ...tags: string[]): boolean {
-  return tags.includes(MAIN_POS.get(word) ?? '')
+function isMainly(word: string, partsOfSpeech: string[], lexicon: Lexicon): boolean {
+  return partsOfSpeech.includes(lexicon.get(word)?.parts[0]?.pos ?? '')
 }
 
 function countUses({ counts }: WordnetLemma): number {

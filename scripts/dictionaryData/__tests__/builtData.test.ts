@@ -2,12 +2,15 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
+import { definitionsByPos } from '../../../src/dictionary/glossLines'
 import { lookupEntries } from '../../../src/dictionary/worker/lookup'
 import { prepareQueries } from '../../../src/dictionary/worker/queries'
+import { shortGlossOf } from '../../../src/reader/marks/wordGlosses'
 import type { SqliteDatabase } from '../../../src/utils/sqlite'
 import { smallDictionary } from '../../../tests/fixtures/dictionary'
 import { loadNodeSqlite } from '../../nodeSqlite'
 import { DICTIONARY_FOLDER, prepareDictionaries } from '../../prepare.mjs'
+import { readLexicon } from '../lexicon'
 
 const read = (name: string) => readFileSync(join(DICTIONARY_FOLDER, name))
 let database: SqliteDatabase
@@ -25,16 +28,20 @@ test('the frequency table never changes', () => {
   )
 })
 
-test.each([
-  ['run', 'core. 跑'],
-  ['went', 'core. 去'],
-  ['running', 'core. 跑'],
-  ['evening', 'n. 晚间'],
-  ['mean', 'core. 意思是'],
-  ['don’t', 'abbr. do not 的缩写'],
-])('the primary entry of "%s" begins with "%s"', (word, firstLine) => {
-  const { entry } = lookupEntries(prepareQueries(database), word)
-  expect(entry?.t?.split('\n')[0]).toBe(firstLine)
+test("a look-up opens with the lexicon's first rendering", () => {
+  const queries = prepareQueries(database)
+  const wrong: string[] = []
+  for (const [word, { formOf, parts }] of readLexicon()) {
+    const { entry, allEntries } = lookupEntries(queries, word)
+    const headword = allEntries.find((found) => found.entry === entry)?.headword
+    const rendering = parts[0]?.renderings[0]
+    const isRight = formOf
+      ? headword === formOf.toLowerCase()
+      : shortGlossOf(entry?.t ?? '') === rendering &&
+        definitionsByPos(entry!)[0]?.definitions[0] === rendering
+    if (!isRight) wrong.push(word)
+  }
+  expect(wrong).toEqual([])
 })
 
 test('a fuzzy search can read all headwords of every letter', () => {
