@@ -10,7 +10,7 @@ import {
   writeSetting,
 } from '../../db/database'
 import { SETTINGS } from '../../db/settingKeys'
-import { createCheckpoint, throwIfAborted } from './cancellation'
+import { throwIfAborted } from './cancellation'
 import { renderApkgCard } from './cardTemplates'
 import { openPackArchive } from './packArchive'
 import { type ApkgCollection, readApkgCollection } from './packCollection'
@@ -89,11 +89,12 @@ async function renderUnseenCards(
   signal?: AbortSignal,
 ): Promise<DeckLoad[]> {
   const seen = await readImportedCardKeys()
-  const checkpoint = createCheckpoint(signal)
+  const pause = createTimeSlicer()
   const target: CardContent[] = []
   const bySourceDeck = new Map<number, CardContent[]>()
   for (const note of notes) {
-    await checkpoint()
+    await pause()
+    throwIfAborted(signal)
     const notetype = notetypes.get(note.mid)
     for (const { ord, did } of note.cards) {
       const guid = `${note.guid}#${ord}`
