@@ -10,6 +10,7 @@ import {
   writeSetting,
 } from '../../db/database'
 import { SETTINGS } from '../../db/settingKeys'
+import { createTimeSlicer } from '../../utils/yieldToMain'
 import { throwIfAborted } from './cancellation'
 import { renderApkgCard } from './cardTemplates'
 import { openPackArchive } from './packArchive'
