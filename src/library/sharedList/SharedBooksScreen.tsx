@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react'
-import { createPortal } from 'react-dom'
 import { getAllShelfEntries } from '../../db/database'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
@@ -7,6 +6,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { ScrollView } from '../../ui/controls/ScrollView'
+import { Toast } from '../../ui/overlays/Toast'
 import { SharedBookSheet } from './SharedBookSheet'
 import { SharedListBody } from './SharedListBody'
 import { SharedOfficialFallback } from './SharedOfficialFallback'
@@ -25,7 +25,7 @@ export function SharedBooksScreen() {
   const { goBack } = useBackTarget()
   const [query, setQuery] = useState('')
   const [sheet, setSheet] = useState<{ entry: SharedBookEntry; open: boolean }>()
-  const [toast, setToast] = useState<string>()
+  const [message, setMessage] = useState<string | null>(null)
 
   const groups = useMemo(
     () =>
@@ -43,9 +43,9 @@ export function SharedBooksScreen() {
     action.then(
       () => {
         closeSheet()
-        setToast(done)
+        setMessage(done)
       },
-      () => setToast(failed),
+      () => setMessage(failed),
     )
 
   return (
@@ -87,15 +87,12 @@ export function SharedBooksScreen() {
           }
         />
       )}
-      {toast &&
-        createPortal(
-          <div className="toast-layer shared-toast" role="status">
-            <button type="button" className="toast" onClick={() => setToast(undefined)}>
-              {toast}
-            </button>
-          </div>,
-          document.body,
-        )}
+      <Toast
+        message={message}
+        anchor="bottom"
+        durationMs={null}
+        onDismiss={() => setMessage(null)}
+      />
     </div>
   )
 }

@@ -1,12 +1,13 @@
 import { type CSSProperties, useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 
-/** How far below the top safe area the bubble stands, in pixels; "center" has no offset. */
+/** How far below the top safe area the bubble stands, in pixels, where it hangs from the top. */
 const TOAST_ANCHOR_OFFSETS = {
   overlay: 64,
   'below-header': 18,
   'below-controls': 172,
   center: undefined,
+  bottom: undefined,
 } as const
 
 const LEAVE_MS = 300
@@ -17,7 +18,8 @@ export interface ToastProps {
   /** Called when the toast has gone; after an action it is called twice. */
   onDismiss: () => void
   action?: { label: string; onClick: () => void } | null
-  durationMs?: number
+  /** Null keeps the toast until it is tapped. */
+  durationMs?: number | null
   anchor?: keyof typeof TOAST_ANCHOR_OFFSETS
   tone?: 'default' | 'ok' | 'error' | 'primary'
 }
@@ -42,7 +44,7 @@ export function Toast({
   const { text, leaving } = shown
 
   useEffect(() => {
-    if (text === null || leaving) return
+    if (text === null || leaving || durationMs === null) return
     const timer = setTimeout(
       () => setShown((current) => ({ ...current, leaving: true })),
       durationMs,
@@ -64,27 +66,38 @@ export function Toast({
   const offset = TOAST_ANCHOR_OFFSETS[anchor]
   const style =
     offset === undefined ? undefined : ({ '--toast-top': `${offset}px` } as CSSProperties)
+  const bubble = {
+    className: 'toast',
+    'data-tone': tone,
+    'data-leaving': leaving ? '' : undefined,
+  }
   return createPortal(
-    <div className="toast-layer" data-anchor={anchor} style={style}>
-      <div
-        className="toast"
-        role={tone === 'error' ? 'alert' : 'status'}
-        data-tone={tone}
-        data-leaving={leaving ? '' : undefined}
-      >
-        {text}
-        {action && (
-          <button
-            type="button"
-            onClick={() => {
-              action.onClick()
-              onDismiss()
-            }}
-          >
-            {action.label}
-          </button>
-        )}
-      </div>
+    <div
+      className="toast-layer"
+      role={tone === 'error' ? 'alert' : 'status'}
+      data-anchor={anchor}
+      style={style}
+    >
+      {durationMs === null ? (
+        <button type="button" {...bubble} onClick={() => setShown({ ...shown, leaving: true })}>
+          {text}
+        </button>
+      ) : (
+        <div {...bubble}>
+          {text}
+          {action && (
+            <button
+              type="button"
+              onClick={() => {
+                action.onClick()
+                onDismiss()
+              }}
+            >
+              {action.label}
+            </button>
+          )}
+        </div>
+      )}
     </div>,
     document.body,
   )
