@@ -1,3 +1,5 @@
+import { openBrowserFetch } from '../../platform/browserFetch'
+import { nativeBridge } from '../../platform/nativeBridge'
 import { isRecord, parseJson, textOrEmpty } from '../../utils/json'
 import { ServerError } from '../../utils/network/serverRequest'
 import { sendAiRequest } from '../aiRequest'
@@ -18,7 +20,6 @@ import {
   toAiParseAnswer,
 } from './aiParseRequest'
 import type { AiParseAnswer, AiParseRequest, AiStreamCallbacks } from './aiParseTypes'
-import { type BridgeFrame, openBridgeFrame } from './bridgeFrame'
 import { parseEventStream } from './eventStream'
 
 /** Asks for an analysis and reports its text as it arrives; fails with `AiServiceError` only. */
@@ -40,9 +41,9 @@ export async function streamAiParse(
     abort()
   }, AI_REQUEST_TIMEOUT_MS)
 
-  const bridge = openBridgeFrame()
+  const browser = openStreamingFetch()
   try {
-    return await readAnswer(await openStream(request, controller.signal, bridge), callbacks)
+    return await readAnswer(await openStream(request, controller.signal, browser.fetch), callbacks)
   } catch (error) {
     if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT')
     if (signal?.aborted) throw new AiServiceError('AI 请求已取消', true, 'ABORTED')
@@ -50,11 +51,26 @@ export async function streamAiParse(
   } finally {
     clearTimeout(timer)
     signal?.removeEventListener('abort', abort)
-    bridge.remove()
+    browser.remove()
   }
 }
 
-function openStream(request: AiParseRequest, signal: AbortSignal, { fetch }: BridgeFrame) {
+type Fetch = (url: string, init: RequestInit) => Promise<Response>
+
+/** Sends requests whose answers arrive piece by piece, also in the native app. */
+function openStreamingFetch(): { fetch: Fetch; remove: () => void } {
+  if (!nativeBridge.isNative() || !document.body) return { fetch, remove() {} }
+  const browser = openBrowserFetch()
+  return {
+    async fetch(url, init) {
+      const response = await browser.fetch?.(url, init).catch(() => undefined)
+      return response ?? fetch(url, init)
+    },
+    remove: browser.remove,
+  }
+}
+
+function openStream(request: AiParseRequest, signal: AbortSignal, fetch: Fetch) {
   return sendAiRequest(
     {
       url: aiParseUrl(),
