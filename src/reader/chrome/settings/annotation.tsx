@@ -1,11 +1,12 @@
 import type { CSSProperties } from 'react'
+import { SwitchRow } from '../../../ui/controls/SwitchRow'
 import { Icon } from '../../../ui/icons/Icon'
 import { TIER_DISPLAY_NAMES } from '../../../vocab/tiers/tierIndex'
 import { TIER_COLOR_BY_TIER, TIER_SIMPLE_COLOR } from '../../appearance/tierColors'
 import type { ReaderSettings } from '../../appearance/useReaderSettings'
 import { WORDWISE_DENSITY_LABELS, WORDWISE_TIERS } from '../../appearance/wordwiseTiers'
 import { describeLookupPanelConfig } from '../../panel/config/lookupPanelConfig'
-import { NavigationRow, SegmentedRow, SwitchRow } from './rows'
+import { NavigationRow, SegmentedRow } from './rows'
 
 const DENSITY_OPTIONS = (['few', 'normal', 'more'] as const).map((value) => ({
   value,
@@ -42,14 +43,14 @@ export function AnnotateTab({ settings, offersGlosses, onOpen }: AnnotateTabProp
         onChange={settings.setWordMarking}
       />
       <SwitchRow
-        label="词汇分级标注"
+        title="词汇分级标注"
         checked={settings.tierColoring}
         onChange={settings.setTierColoring}
       />
       {offersGlosses && (
         <SwitchRow
-          label="逐词中文释义"
-          note="释义只显示在已上色的难词上，需开启词汇分级标注"
+          title="逐词中文释义"
+          sub="释义只显示在已上色的难词上，需开启词汇分级标注"
           disabled={!settings.tierColoring}
           checked={settings.wordwiseGloss}
           onChange={settings.setWordwiseGloss}
@@ -67,19 +68,19 @@ export function AnnotateTab({ settings, offersGlosses, onOpen }: AnnotateTabProp
       <hr />
       <h3>查词</h3>
       <SwitchRow
-        label="点击查词"
+        title="点击查词"
         checked={settings.tapLookupEnabled}
         onChange={settings.setTapLookupEnabled}
       />
       <SwitchRow
-        label="快捷制卡"
-        note="点击义项后可直接制卡"
+        title="快捷制卡"
+        sub="点击义项后可直接制卡"
         checked={settings.quickCard}
         onChange={settings.setQuickCard}
       />
       <SwitchRow
-        label="自动发音"
-        note="展开查词面板时自动朗读单词"
+        title="自动发音"
+        sub="展开查词面板时自动朗读单词"
         checked={settings.autoSpeak}
         onChange={settings.setAutoSpeak}
       />

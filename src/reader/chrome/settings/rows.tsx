@@ -1,25 +1,6 @@
 import type { ComponentProps } from 'react'
 import { SegmentedControl } from '../../../ui/controls/SegmentedControl'
-import { ToggleSwitch } from '../../../ui/controls/ToggleSwitch'
 import { Icon } from '../../../ui/icons/Icon'
-
-interface SwitchRowProps extends ComponentProps<typeof ToggleSwitch> {
-  /** What the row shows, where that differs from the switch's `label`. */
-  title?: string
-  note?: string
-}
-
-export function SwitchRow({ title, note, ...toggle }: SwitchRowProps) {
-  return (
-    <div className="reader-sheet-row">
-      <span>
-        {title ?? toggle.label}
-        {note && <small className="reader-settings-note">{note}</small>}
-      </span>
-      <ToggleSwitch {...toggle} />
-    </div>
-  )
-}
 
 export function SegmentedRow<Value extends string | number>({
   title,
