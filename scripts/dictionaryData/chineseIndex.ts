@@ -3,29 +3,68 @@ import { isSingleWord } from './common.ts'
 import type { Entry, Sources } from './entries.ts'
 
 const RAREST_RANK = 60_000
+/** Above what a sense of the source can reach. */
+const GIVEN_PROMINENCE = 1000
 
 /**
- * The Chinese terms that lead to an entry, with their prominence: every sense as a whole, and far
- * more weakly the words inside it. Early senses and frequent words come first.
+ * Makes the Chinese terms that lead to an entry, with their prominence. Those that the team gives a
+ * word come first; then every sense as a whole, and far more weakly the words inside it. Early senses
+ * and frequent words go before others.
  */
-export function chineseTermsOf({ word, lines }: Entry, { ranks, wordnet }: Sources) {
-  const terms = new Map<string, number>()
-  if (!isSingleWord(word) && !wordnet.lemmas.has(word)) return terms
-  const add = (term: string, prominence: number) =>
-    terms.set(term, Math.max(prominence, terms.get(term) ?? 0))
-  const rank = Math.min(RAREST_RANK, ranks.get(word) ?? RAREST_RANK)
-  const frequency = Math.round(400 * (1 - Math.log(rank) / Math.log(RAREST_RANK)))
+export function createChineseIndexer(sources: Sources) {
+  const { ranks, wordnet, lexicon, everydayTerms } = sources
+  const everyday = new Set([...everydayTerms.values()].flat().map(({ term }) => term))
 
-  for (const [row, { senses, isNote }] of lines.entries()) {
-    if (isNote) continue
-    for (const [place, sense] of senses.entries()) {
-      const bare = sense.replace(/（[^）]*）|[（）…]/g, '').trim()
-      if (isChineseTerm(bare)) add(bare, Math.round(600 / (1 + place + row / 2)) + frequency)
-      if (bare.length < 2 || !ranks.has(word)) continue
-      for (const term of segmentChinese(bare)) {
-        add(term, Math.round(100 / (1 + place)) + Math.round(frequency / 4))
+  function termsGivenTo(word: string): string[] {
+    const parts = lexicon.get(word)?.parts ?? []
+    const renderings = parts.flatMap((part) => part.renderings.map(bareSense))
+    return [
+      ...(everydayTerms.get(word) ?? []).map(({ term }) => term),
+      // People search for 生气, not for 生气的.
+      ...renderings.flatMap((rendering) => [rendering.replace(/[的地]$/, ''), rendering]),
+    ].filter(isChineseTerm)
+  }
+
+  /** A plural is found by what its singular doesn't mean, as "glasses" is by 眼镜; a verb form never. */
+  function termsGivenToForm(word: string, lemma: string): string[] {
+    if (lexicon.get(word)?.parts[0]?.pos !== 'n.') return []
+    const known = termsGivenTo(lemma)
+    return termsGivenTo(word).filter((term) => !known.includes(term))
+  }
+
+  return ({ word, rank = RAREST_RANK, lines, formOf }: Entry): Map<string, number> => {
+    const terms = new Map<string, number>()
+    const add = (term: string, prominence: number) =>
+      terms.set(term, Math.max(prominence, terms.get(term) ?? 0))
+    const frequency = Math.round(
+      400 * (1 - Math.log(Math.min(rank, RAREST_RANK)) / Math.log(RAREST_RANK)),
+    )
+
+    const given = formOf ? termsGivenToForm(word, formOf) : termsGivenTo(word)
+    for (const [place, term] of given.entries()) {
+      add(term, GIVEN_PROMINENCE + Math.round(600 / (1 + place)) + frequency)
+    }
+    if (formOf || (!isSingleWord(word) && !wordnet.lemmas.has(word))) return terms
+
+    // For an everyday term the list is complete: what else means it is a rarity.
+    const addSense = (term: string, prominence: number) => {
+      if (isChineseTerm(term) && !everyday.has(term)) add(term, prominence)
+    }
+    for (const [row, { senses, isNote }] of lines.entries()) {
+      if (isNote) continue
+      for (const [place, sense] of senses.entries()) {
+        const bare = bareSense(sense)
+        addSense(bare, Math.round(600 / (1 + place + row / 2)) + frequency)
+        if (bare.length < 2 || !ranks.has(word)) continue
+        for (const term of segmentChinese(bare)) {
+          addSense(term, Math.round(100 / (1 + place)) + Math.round(frequency / 4))
+        }
       }
     }
+    return terms
   }
-  return terms
+}
+
+function bareSense(sense: string): string {
+  return sense.replace(/（[^）]*）|[（）…]/g, '').trim()
 }

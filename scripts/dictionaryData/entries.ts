@@ -2,9 +2,20 @@ import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates.ts'
 import { compareText, isSingleWord, NO_RANK } from './common.ts'
 import type { EntryRow } from './database.ts'
 import { cocaRankOf, type Ecdict, type EcdictWord } from './ecdict.ts'
+import type { EverydayTerms } from './everydayTerms.ts'
 import type { Ranks } from './frequencyTable.ts'
-import { formatGlosses, layOutGlosses, layOutLexiconEntry } from './glossLayout.ts'
-import { findInflections, type Inflection, inflectionNote } from './inflections.ts'
+import {
+  formatGlosses,
+  type GlossedWord,
+  layOutGlosses,
+  layOutLexiconEntry,
+} from './glossLayout.ts'
+import {
+  findInflections,
+  type Inflection,
+  inflectionNote,
+  regularInflection,
+} from './inflections.ts'
 import type { Lexicon, LexiconEntry } from './lexicon.ts'
 import { CONTRACTIONS } from './lists.ts'
 import { CMU_WORDS, choosePhonetic, phonemesToIpa } from './phonetics.ts'
@@ -15,7 +26,12 @@ import { WORD_CLASSES, type Wordnet, type WordnetLemma } from './wordnet.ts'
 export interface Entry extends EntryRow {
   /** What `t` was made from. */
   lines: GlossLine[]
+  rank?: number
+  /** The word is this one's plural or a form of this verb, with a meaning of its own. */
+  formOf?: string
 }
+
+type EntryContent = Pick<Entry, 'lines' | 'pos' | 'x'>
 
 export interface Sources {
   ecdict: Ecdict
@@ -23,6 +39,7 @@ export interface Sources {
   ranks: Ranks
   plainness: Plainness
   lexicon: Lexicon
+  everydayTerms: EverydayTerms
 }
 
 interface Context extends Sources {
@@ -58,31 +75,64 @@ export function buildPronunciations(entries: Entry[]): [word: string, ipa: strin
 }
 
 function buildEntry(word: string, record: EcdictWord, context: Context): Entry | undefined {
-  const { wordnet, ranks, plainness, lexicon } = context
-  const glosses = readGlosses(word, record, plainness)
+  const { wordnet, ranks, lexicon } = context
   const own = lexicon.get(word)
-  const isKept = isSingleWord(word)
-    ? own || isWordKept(word, record, glosses, context)
-    : isPhraseKept(word, glosses, context)
-  if (!isKept) return undefined
-
-  const lemma = wordnet.lemmas.get(word)
-  const glossed = { word, rank: ranks.get(word) ?? NO_RANK, glosses, lemma }
-  const lines = own ? layOutLexiconEntry(own, glossed) : layOutGlosses(glossed, plainness)
-  const note = own
-    ? lexiconNote(own, context)
-    : chooseInflectionNote(word, lines.length > 0, context)
-  if (note) lines.push(note)
-  if (lines.length === 0) return undefined
+  const glosses = readGlosses(word, record, context.plainness)
+  const rank = ranks.get(word) ?? NO_RANK
+  const glossed = { word, rank, glosses, lemma: wordnet.lemmas.get(word) }
+  const content = own
+    ? lexiconContent(own, glossed, context)
+    : sourceContent(record, glossed, context)
+  if (!content || content.lines.length === 0) return undefined
+  const formOf = own && lemmaOfOwnForm(own, context)
   return {
     word,
     p: choosePhonetic(word, record.rows.find((row) => row.phonetic)?.phonetic ?? ''),
-    t: formatGlosses(lines),
+    t: formatGlosses(content.lines),
+    // "glasses" has no rank of its own, and a Chinese search would put every rarity before it.
+    rank: ranks.get(word) ?? ranks.get(formOf ?? ''),
+    formOf,
+    ...content,
+  }
+}
+
+function lexiconContent(own: LexiconEntry, glossed: GlossedWord, context: Context): EntryContent {
+  const {
+    parts: [main],
+    example,
+  } = own
+  const note = lexiconNote(own, context)
+  return {
+    lines: [...layOutLexiconEntry(own, glossed, context.everydayTerms), ...(note ? [note] : [])],
+    // The screens show the first item of a list with the first sense.
+    x: main && example && JSON.stringify([{ pos: main.pos, ...example }]),
+  }
+}
+
+function sourceContent(
+  record: EcdictWord,
+  glossed: GlossedWord,
+  context: Context,
+): EntryContent | undefined {
+  const { word, glosses, lemma } = glossed
+  const isKept = isSingleWord(word)
+    ? isWordKept(word, record, glosses, context)
+    : isPhraseKept(word, glosses, context)
+  if (!isKept) return undefined
+  const lines = layOutGlosses(glossed, context.plainness)
+  const note = chooseInflectionNote(word, lines.length > 0, context)
+  if (note) lines.push(note)
+  return {
+    lines,
     // A suggestion shows `pos` before the first line, which mostly names its own.
     pos: lemma && lines.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
-    x: own ? lexiconExample(own) : exampleOf(word, lines, wordnet),
-    lines,
+    x: exampleOf(word, lines, context.wordnet),
   }
+}
+
+function lemmaOfOwnForm({ spelling, parts: [main] }: LexiconEntry, { inflections }: Context) {
+  const inflection = inflections.get(spelling.toLowerCase())
+  return inflection && inflectionNote(inflection)?.pos === main?.pos ? inflection.lemma : undefined
 }
 
 function isWordKept(word: string, record: EcdictWord, glosses: SourceGlosses, context: Context) {
@@ -117,9 +167,12 @@ function isIrregularForm(word: string, inflection: Inflection | undefined): bool
 /** The lexicon says itself which forms lead to their lemma. */
 function lexiconNote({ spelling, formOf, place }: LexiconEntry, { inflections }: Context) {
   if (!formOf) return undefined
-  const inflection = inflections.get(spelling.toLowerCase())
-  if (inflection?.lemma !== formOf.toLowerCase()) {
-    throw new Error(`${place}: the source doesn't know this form; name it in irregularForms.txt`)
+  const form = spelling.toLowerCase()
+  const lemma = formOf.toLowerCase()
+  const known = inflections.get(form)
+  const inflection = known?.lemma === lemma ? known : regularInflection(form, lemma)
+  if (!inflection) {
+    throw new Error(`${place}: irregularForms.txt has to say which form "${form}" is of "${lemma}"`)
   }
   return inflectionNote(inflection)
 }
@@ -147,11 +200,6 @@ function usualWordClass({ counts, senses }: WordnetLemma): string | undefined {
   return WORD_CLASSES.toSorted(
     (a, b) => counts[b] - counts[a] || (senses[b]?.length ?? 0) - (senses[a]?.length ?? 0),
   )[0]
-}
-
-/** The screens show the first item of a list of examples with the first sense. */
-function lexiconExample({ parts: [main], example }: LexiconEntry): string | undefined {
-  return main && example && JSON.stringify([{ pos: main.pos, ...example }])
 }
 
 /** Only for a word with one sense: for others nobody knows which of them WordNet's sentence shows. */

@@ -1,4 +1,6 @@
+import { segmentChinese } from '../../src/dictionary/chineseText.ts'
 import { isSingleWord } from './common.ts'
+import type { EverydayTerms } from './everydayTerms.ts'
 import type { LexiconEntry } from './lexicon.ts'
 import type { Plainness } from './plainness.ts'
 import {
@@ -30,12 +32,21 @@ const DISPLAY_ORDER =
  * suggestion's line and the best match of a Chinese search, and each can be chosen for a card. What
  * else the source knows about a part of speech stands behind them in one line.
  */
-export function layOutLexiconEntry({ parts }: LexiconEntry, glossed: GlossedWord): GlossLine[] {
+export function layOutLexiconEntry(
+  { parts }: LexiconEntry,
+  glossed: GlossedWord,
+  everydayTerms: EverydayTerms,
+): GlossLine[] {
   const lines = parts.flatMap(({ pos, renderings }) =>
     renderings.map((rendering): GlossLine => ({ pos, senses: [rendering] })),
   )
   const [main] = lines
   if (!main) return []
+  // A Chinese search prefers a word with a line for the very term.
+  for (const { pos, term } of everydayTerms.get(glossed.word) ?? []) {
+    const isShown = lines.some(({ senses }) => segmentChinese(senses[0]!).join(' ') === term)
+    if (!isShown) lines.push({ pos, senses: [term] })
+  }
   for (const pos of WORD_CLASSES) {
     const senses = furtherSenses(pos, lines, glossed)
     if (senses.length > 0) lines.push({ pos, senses })

@@ -20,6 +20,14 @@ const FORM_NAMES = [
   ['s', '复数'],
 ] as const
 
+const REGULAR_ENDINGS = [
+  ['ing', 'i'],
+  ['ed', 'pd'],
+  ['est', 't'],
+  ['er', 'r'],
+  ['s', 's'],
+] as const
+
 /** The headwords that are forms of another one. */
 export function findInflections(ecdict: Ecdict): Map<string, Inflection> {
   const inflections = new Map<string, Inflection>()
@@ -39,6 +47,13 @@ export function findInflections(ecdict: Ecdict): Map<string, Inflection> {
     add(form, lemma, kinds)
   }
   return inflections
+}
+
+/** For a regular form that the source doesn't name, such as "traveling". */
+export function regularInflection(form: string, lemma: string): Inflection | undefined {
+  const [, kinds] = REGULAR_ENDINGS.find(([ending]) => form.endsWith(ending)) ?? []
+  const isRegular = followsSuffixRule(form, lemma)
+  return kinds && isRegular ? { lemma, kinds, isRegular } : undefined
 }
 
 /** A line such as "v. go的过去式". It makes the lemma's entry the primary one in a look-up. */

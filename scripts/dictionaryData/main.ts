@@ -4,10 +4,11 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { loadNodeSqlite } from '../nodeSqlite.ts'
-import { chineseTermsOf } from './chineseIndex.ts'
+import { createChineseIndexer } from './chineseIndex.ts'
 import { writeDatabase } from './database.ts'
 import { readEcdict } from './ecdict.ts'
 import { buildEntries, buildPronunciations } from './entries.ts'
+import { readEverydayTerms } from './everydayTerms.ts'
 import { buildExamTags } from './examTags.ts'
 import { buildRanks, frequencyTableJson } from './frequencyTable.ts'
 import { readLexicon } from './lexicon.ts'
@@ -39,15 +40,17 @@ save('exam-tags-vocab-test.json', JSON.stringify(Object.fromEntries(testTags)))
 save('realwords.json', JSON.stringify(buildRealWords(ecdict)))
 
 const plainness = await loadPlainness()
-const sources = { ecdict, wordnet, ranks, plainness, lexicon: readLexicon() }
+const lexicon = readLexicon()
+const everydayTerms = readEverydayTerms(lexicon)
+const sources = { ecdict, wordnet, ranks, plainness, lexicon, everydayTerms }
 const entries = buildEntries(sources)
 save('phrases.bin', gzipSync(JSON.stringify({ entries: buildPhrases(entries, sources) })))
 
+const chineseTermsOf = createChineseIndexer(sources)
 const database = writeDatabase(await loadNodeSqlite(), {
   entries: entries.map((entry) => ({
     ...entry,
-    rank: ranks.get(entry.word),
-    chineseTerms: chineseTermsOf(entry, sources),
+    chineseTerms: chineseTermsOf(entry),
   })),
   pronunciations: buildPronunciations(entries),
 })

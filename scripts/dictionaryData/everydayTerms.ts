@@ -1,0 +1,25 @@
+import { readFileSync } from 'node:fs'
+import type { Lexicon } from './lexicon.ts'
+
+/** By lower-case English word: the Chinese terms that lead to it, with the part of speech meant. */
+export type EverydayTerms = Map<string, { term: string; pos: string }[]>
+
+const FILE = 'lists/everydayTerms.txt'
+
+/** Throws with the line's number where the lexicon lacks a word. */
+export function readEverydayTerms(lexicon: Lexicon): EverydayTerms {
+  const terms: EverydayTerms = new Map()
+  const lines = readFileSync(new URL(FILE, import.meta.url), 'utf8').split(/\r?\n/)
+  for (const [index, line] of lines.entries()) {
+    if (!line || line.startsWith('#')) continue
+    const [term = '', ...written] = line.split(' ')
+    for (const item of written.join(' ').split(', ')) {
+      const [, namedPos, word = ''] = /^([a-z]+\.)? ?(.*)$/.exec(item) ?? []
+      const parts = lexicon.get(word)?.parts ?? []
+      const pos = parts.find((part) => !namedPos || part.pos === namedPos)?.pos
+      if (!pos) throw new Error(`${FILE}:${index + 1}: the lexicon has no "${item}"`)
+      terms.set(word, [...(terms.get(word) ?? []), { term, pos }])
+    }
+  }
+  return terms
+}
