@@ -17,7 +17,7 @@ interface AiWordAnalysisInput {
   candidates?: readonly { meaning: string }[]
 }
 
-interface AiWordAnalysis extends WordAnalysisState {
+export interface AiWordAnalysis extends WordAnalysisState {
   configured: boolean
   canRequest: boolean
   request: () => void

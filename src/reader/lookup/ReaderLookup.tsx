@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react'
-import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { isMultiWord } from '../../ai/parse/selectionKind'
 import { getStagedWordHistory, type StagedWord } from '../../db/database'
 import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictClient'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
@@ -12,7 +12,7 @@ import { useDictionaryEntries } from '../panel/useDictionaryEntries'
 import type { ShowToast } from '../screen/readerToast'
 import { buildQuickCardPayload } from './quickCardPayload'
 import { shownEntryOf } from './shownEntry'
-import { useLookupAnalyses } from './useLookupAnalyses'
+import { useLookupAnalysis } from './useLookupAnalysis'
 import { useLookupSpeech } from './useLookupSpeech'
 import { useQuickCard } from './useQuickCard'
 import type { SelectedText, SelectionControl } from './useSelection'
@@ -45,7 +45,7 @@ export function ReaderLookup(props: ReaderLookupProps) {
 
   const found = useDictionaryEntries(text, book.id, nonce)
   const shown = shownEntryOf(text, found)
-  const analyses = useLookupAnalyses({
+  const analysis = useLookupAnalysis({
     selected,
     nonce,
     config: settings.lookupPanelConfig,
@@ -55,54 +55,46 @@ export function ReaderLookup(props: ReaderLookupProps) {
   const offersCard = open && settings.quickCard && !isPhrase
   const quickCard = useQuickCard({
     payload: offersCard
-      ? buildQuickCardPayload(book, { ...selected, cfi }, shown, analyses.aiResult ?? null)
+      ? buildQuickCardPayload(book, { ...selected, cfi }, shown, analysis.ai.result)
       : null,
     resetKey: `${nonce}:${shown.word}`,
     notify: showToast,
   })
-  const historyRecords = useExampleHistory(shown.word, book.id, selected)
+  const examples = useExampleHistory(shown.word, book.id, selected)
   const mdictInfo = useSyncExternalStore(onMdictInfoChange, getMdictInfo)
   const speaks = settings.autoSpeak && !isPhrase && !found.loading
   useLookupSpeech(speaks ? shown.word : null, nonce, showToast)
+  useLookupHighlight(open, selected.cfi, frame, commands)
 
   return (
     <>
-      <LookupPanel
-        {...analyses}
-        open={open}
-        selectionNonce={nonce}
-        onClose={control.close}
-        sentenceRect={selected.sentenceRect}
-        pos={selected.pos}
-        cfi={selected.cfi}
-        placement={settings.lookupPanelPlacement}
-        panelConfig={settings.lookupPanelConfig}
-        iframeEl={frame}
-        pageBg="var(--reader-applied-bg)"
-        highlightColor={open ? lookupTint(frame) : undefined}
-        showLookupHighlight={commands.showLookupHighlight}
-        hideLookupHighlight={commands.hideLookupHighlight}
-        clearNativeSelection={commands.clearNativeSelection}
-        word={shown.word}
-        inflection={text}
-        selectedSentence={selected.contextText}
-        headwordOverride={isPhrase ? '翻译' : undefined}
-        hideSpeaker={isPhrase}
-        aiOnly={isPhrase}
-        isPhrase={isPhrase}
-        hideMeaning={isSentenceLike(text)}
-        entry={shown.entry}
-        posGroups={shown.posGroups}
-        phoneticOverride={shown.phonetic}
-        loading={found.loading}
-        notFound={found.notFound}
-        historyRecords={historyRecords}
-        currentBookId={book.id}
-        onJumpToExample={(example) => props.onJumpToExample(example, cfi)}
-        primaryCard={quickCard.primaryCard}
-        undo={quickCard.undo}
-        mdictInfo={mdictInfo}
-      />
+      {open && (
+        <LookupPanel
+          nonce={nonce}
+          place={{
+            frame,
+            sentenceRect: selected.sentenceRect,
+            pos: selected.pos,
+            rule: settings.lookupPanelPlacement,
+          }}
+          word={{
+            ...shown,
+            inflection: text,
+            sentence: selected.contextText,
+            isPhrase,
+            loading: found.loading,
+            mdictInfo,
+            examples: {
+              records: examples,
+              bookId: book.id,
+              onJump: (example) => props.onJumpToExample(example, cfi),
+            },
+            card: quickCard.card,
+          }}
+          analysis={analysis}
+          onClose={control.close}
+        />
+      )}
       <ConfirmDialog
         open={quickCard.confirming}
         title="再次制卡"
@@ -138,7 +130,25 @@ function useExampleHistory(word: string, bookId: number, selected: SelectedText)
   return history?.word === word ? history.records : []
 }
 
-/** The page cannot see the screen's variables, so it is given the value. */
-function lookupTint(frame: HTMLIFrameElement | null): string | undefined {
-  return frame ? getComputedStyle(frame).getPropertyValue('--reader-lookup-tint') : undefined
+/** Marks the selection in the book in place of the browser's own marking while the panel is open. */
+function useLookupHighlight(
+  open: boolean,
+  cfi: string | undefined,
+  frame: HTMLIFrameElement | null,
+  commands: ReaderCommands,
+): void {
+  // The page cannot see the screen's variables, so it is given the value.
+  const tint =
+    open && frame ? getComputedStyle(frame).getPropertyValue('--reader-lookup-tint') : undefined
+  useEffect(() => {
+    if (!open || !cfi) return
+    commands.showLookupHighlight(cfi, tint)
+    commands.clearNativeSelection()
+  }, [open, cfi, tint, commands])
+
+  const wasOpen = useRef(false)
+  useEffect(() => {
+    if (wasOpen.current && !open) commands.hideLookupHighlight()
+    wasOpen.current = open
+  }, [open, commands])
 }

@@ -9,7 +9,7 @@ import {
 } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { sleep } from '../../utils/async'
-import type { QuickCardControl, QuickCardUndo } from '../panel/lookupPanelProps'
+import type { QuickCardControl } from '../panel/lookupRecords'
 import type { ShowToast } from '../screen/readerToast'
 
 interface QuickCardOptions {
@@ -68,21 +68,14 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
       await undoQuickCard(card).catch((error) => console.error('[QuickCard] undo failed:', error))
   }
 
-  const primaryCard: QuickCardControl = {
-    enabled: payload !== null,
+  const card: QuickCardControl | null = payload && {
     pending,
     cardified,
     onTrigger: () => (cardified ? setConfirmingKey(resetKey) : void write(true)),
-  }
-  const undo: QuickCardUndo = {
-    active: remainingMs > 0,
-    remainingMs,
-    totalMs: QUICK_CARD_UNDO_MS,
-    onUndo: undoLast,
+    undo: remainingMs > 0 ? { remainingMs, totalMs: QUICK_CARD_UNDO_MS, onUndo: undoLast } : null,
   }
   return {
-    primaryCard,
-    undo,
+    card,
     /** The word has a card from this sentence already, and the user is asked about a second one. */
     confirming: confirmingKey === resetKey,
     cancel: () => setConfirmingKey(null),

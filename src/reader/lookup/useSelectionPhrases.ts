@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { countWords, isMultiWord } from '../../ai/parse/selectionKind'
 import { lookupPhrase } from '../../dictionary/dictionaryClient'
 import { useLoaded } from '../../ui/useLoaded'
-import type { PhraseItem } from '../panel/lookupPanelProps'
+import type { PhraseItem } from '../panel/lookupRecords'
 import { type DetectedPhrase, detectPhrase, PHRASE_MAX_TOKENS } from './phraseChunker'
 
 interface PhraseOptions {
@@ -12,21 +12,16 @@ interface PhraseOptions {
   enabled: boolean
 }
 
-/** The phrases around a single word (`items`), or those within a selection of several. */
-export function useSelectionPhrases({ selection, sentence, nonce, enabled }: PhraseOptions): {
-  items: PhraseItem[]
-  selectionPhraseItems: PhraseItem[]
-} {
+/** The phrases around a single word, or those within a selection of several. */
+export function useSelectionPhrases(options: PhraseOptions): PhraseItem[] {
+  const { selection, sentence, nonce, enabled } = options
   const text = enabled ? selection.trim() : ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: each selection is looked up anew
   const find = useCallback(
     async () => (text ? findPhrases(text, sentence) : []),
     [text, sentence, nonce],
   )
-  const phrases = useLoaded(find, 'selectionPhrases').value ?? []
-  return isMultiWord(text)
-    ? { items: [], selectionPhraseItems: phrases }
-    : { items: phrases, selectionPhraseItems: [] }
+  return useLoaded(find, 'selectionPhrases').value ?? []
 }
 
 async function findPhrases(selection: string, sentence: string): Promise<PhraseItem[]> {

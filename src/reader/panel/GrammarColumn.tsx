@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { GrammarPanel } from '../../ai/grammar/GrammarPanel'
-import type { LookupContentProps } from './lookupPanelProps'
+import type { LookupAnalysis } from './lookupRecords'
 
 interface GrammarColumnProps {
-  grammar: NonNullable<LookupContentProps['grammar']>
+  grammar: NonNullable<LookupAnalysis['grammar']>
   panelEntered: boolean
 }
 

@@ -9,13 +9,14 @@ import { AiStreamText } from './ai/AiStreamText'
 import type { AiDisplay } from './ai/aiDisplay'
 import { LookupAiSection, SentenceTranslation } from './ai/LookupAiSection'
 import { MyExamples, PhraseList, SenseList } from './lookupLists'
-import type { LookupContentProps } from './lookupPanelProps'
+import type { LookupAnalysis, LookupWord } from './lookupRecords'
 
 export type LookupTab = 'translate' | 'grammar' | 'senses' | 'phrases' | 'dictHtml' | 'history'
 
 interface Answer {
-  lookup: LookupContentProps
-  ai: AiDisplay
+  word: LookupWord
+  analysis: LookupAnalysis
+  display: AiDisplay
   senses: Sense[]
 }
 
@@ -34,8 +35,8 @@ interface TabChip {
 
 /** The main meaning, the AI's note, and the chips that open everything else. */
 export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProps) {
-  const { lookup, ai } = answer
-  if (lookup.loading && !lookup.entry && !lookup.notFound) {
+  const { word, analysis, display } = answer
+  if (word.loading) {
     return (
       <section aria-label="加载中">
         <LookupSkeleton />
@@ -45,15 +46,16 @@ export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProp
 
   const chips = tabChips(answer).filter((chip) => chip.offered)
   const activeContent = chips.find((chip) => chip.key === activeTab)?.content
-  const awaitsMeaning = !lookup.aiOnly && !ai.meaning && (ai.regenerating || ai.meaningPending)
+  const awaitsMeaning =
+    !word.isPhrase && !display.meaning && (display.regenerating || display.meaningPending)
   return (
     <>
       {awaitsMeaning ? (
         <LookupSkeleton />
       ) : (
         <div className="lookup-answer">
-          {!lookup.aiOnly && <MainMeaning {...answer} />}
-          <LookupAiSection lookup={lookup} ai={ai} />
+          {!word.isPhrase && <MainMeaning {...answer} />}
+          <LookupAiSection word={word} ai={analysis.ai} display={display} />
         </div>
       )}
       {chips.length > 0 && (
@@ -75,59 +77,54 @@ export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProp
   )
 }
 
-function MainMeaning({ lookup: { isPhrase, entry }, ai, senses: [first] }: Answer) {
-  if (ai.meaning)
-    return <AiStreamText className="lookup-meaning" text={ai.meaning} streaming={ai.streaming} />
+function MainMeaning({ word: { entry }, display, senses: [first] }: Answer) {
+  const { meaning, streaming } = display
+  if (meaning)
+    return <AiStreamText className="lookup-meaning" text={meaning} streaming={streaming} />
   if (first) return <p className="lookup-meaning">{first.text}</p>
   const gloss = stripLeadingTags(entry?.t ?? '') || entry?.d || '未找到释义'
-  return <p className="lookup-note lookup-gloss">{isPhrase ? '请选择单个单词进行查询' : gloss}</p>
+  return <p className="lookup-note lookup-gloss">{gloss}</p>
 }
 
-function tabChips({ lookup, ai, senses }: Answer): TabChip[] {
-  const { aiOnly = false, word = '', mdictInfo = null, historyRecords = [] } = lookup
+function tabChips({ word, analysis, display, senses }: Answer): TabChip[] {
+  const { isPhrase, mdictInfo, examples } = word
+  const { ai, phrases, grammar } = analysis
   // The first sense joins the others when the AI's meaning takes its place.
-  const otherSenses = ai.meaning || ai.meaningPending ? senses : senses.slice(1)
-  const phrases = (aiOnly ? lookup.selectionPhraseItems : lookup.phraseItems) ?? []
+  const otherSenses = display.meaning || display.meaningPending ? senses : senses.slice(1)
   return [
     {
       key: 'translate',
       label: '翻译',
-      offered: ai.shown && !aiOnly,
-      content: <SentenceTranslation lookup={lookup} ai={ai} />,
+      offered: ai.shown && !isPhrase,
+      content: <SentenceTranslation ai={ai} display={display} />,
     },
-    {
-      key: 'grammar',
-      label: '语法',
-      offered: lookup.panelConfig?.grammarVisible !== false && Boolean(lookup.grammar),
-    },
+    { key: 'grammar', label: '语法', offered: grammar !== null },
     {
       key: 'senses',
       label: '其他释义',
-      offered: !aiOnly && otherSenses.length > 0,
+      offered: !isPhrase && otherSenses.length > 0,
       count: otherSenses.length,
-      content: <SenseList senses={otherSenses} lookup={lookup} />,
+      content: <SenseList senses={otherSenses} word={word} />,
     },
     {
       key: 'phrases',
       label: '短语',
       offered: phrases.length > 0,
       count: phrases.length,
-      content: (
-        <PhraseList items={phrases} fallbackGloss={aiOnly ? '' : lookup.aiResult?.meaning} />
-      ),
+      content: <PhraseList items={phrases} fallbackGloss={isPhrase ? '' : ai.result?.meaning} />,
     },
     {
       key: 'dictHtml',
       label: '词典原文',
-      offered: mdictMatchesWord(mdictInfo, word, aiOnly),
-      content: mdictInfo && <DictHtmlView word={word} info={mdictInfo} />,
+      offered: mdictMatchesWord(mdictInfo, word.word, isPhrase),
+      content: mdictInfo && <DictHtmlView word={word.word} info={mdictInfo} />,
     },
     {
       key: 'history',
       label: '例句',
-      offered: !aiOnly && historyRecords.length > 0,
-      count: historyRecords.length,
-      content: <MyExamples lookup={lookup} />,
+      offered: !isPhrase && examples.records.length > 0,
+      count: examples.records.length,
+      content: <MyExamples word={word} />,
     },
   ]
 }

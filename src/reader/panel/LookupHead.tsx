@@ -6,58 +6,57 @@ import { IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
 import { clamp } from '../../utils/clamp'
 import { classNames } from '../../utils/classNames'
-import type { AiDisplay } from './ai/aiDisplay'
-import type { LookupPanelProps, QuickCardControl, QuickCardUndo } from './lookupPanelProps'
+import type { LookupAi, LookupWord, QuickCardControl, QuickCardUndo } from './lookupRecords'
 import { PosTag } from './PosTag'
 import './lookupHead.css'
 
 interface LookupHeadProps {
-  lookup: LookupPanelProps
-  ai: AiDisplay
+  word: LookupWord
+  ai: LookupAi
+  onClose: () => void
   /** Given in grammar mode, where a back button replaces the close button. */
   onBack?: () => void
 }
 
 /** The word with its phonetic, and the panel's buttons. */
-export function LookupHead({ lookup, ai, onBack }: LookupHeadProps) {
-  const { word = '', aiOnly, aiResult, aiLoading, onAiRetry, primaryCard } = lookup
-  const title = lookup.headwordOverride || word
-  const phonetic = cleanPhonetic(lookup.entry?.p) || cleanPhonetic(lookup.phoneticOverride)
-  const pos = aiOnly || lookup.isPhrase || isParticleWord(word) ? '' : aiResult?.pos
+export function LookupHead({ word: lookedUp, ai, onClose, onBack }: LookupHeadProps) {
+  const { word, isPhrase, card } = lookedUp
+  const phonetic = cleanPhonetic(lookedUp.phonetic)
+  const pos = isPhrase || isParticleWord(word) ? '' : ai.result?.pos
 
   return (
     <header className="lookup-head">
       <div className="lookup-title">
-        {aiOnly ? (
-          <TranslationTitle title={title} />
+        {isPhrase ? (
+          <TranslationTitle />
         ) : (
           <h2 className="lookup-word" lang="en">
-            {title}
+            {word}
           </h2>
         )}
         {(pos || phonetic) && (
           <p className="lookup-sound">
-            {pos && <PosTag pos={pos} label={aiResult?.posLabel} />}
+            {pos && <PosTag pos={pos} label={ai.result?.posLabel} />}
             {phonetic && <span className="phonetic">/{phonetic}/</span>}
           </p>
         )}
       </div>
       <div className="lookup-actions">
-        {word && !lookup.hideSpeaker && <PronounceButton word={word} />}
-        {ai.shown && onAiRetry && (aiResult || aiLoading) && (
+        {word && !isPhrase && <PronounceButton word={word} />}
+        {ai.shown && (ai.result || ai.loading) && (
           <LookupActionWell
             icon="refresh"
-            label={aiLoading ? '重新生成中' : '重新生成'}
-            className={classNames(aiLoading && 'lookup-spinning')}
-            disabled={aiLoading}
-            onClick={() => onAiRetry()}
+            label={ai.loading ? '重新生成中' : '重新生成'}
+            className={classNames(ai.loading && 'lookup-spinning')}
+            disabled={ai.loading}
+            onClick={ai.retry}
           />
         )}
-        {primaryCard?.enabled && <QuickCardStar card={primaryCard} undo={lookup.undo} />}
+        {card && <QuickCardStar {...card} />}
         {onBack ? (
           <LookupActionWell icon="back" label="返回划词面板" onClick={onBack} />
         ) : (
-          <LookupActionWell icon="close" label="取消选词" onClick={() => lookup.onClose?.()} />
+          <LookupActionWell icon="close" label="取消选词" onClick={onClose} />
         )}
       </div>
     </header>
@@ -68,11 +67,11 @@ function LookupActionWell(props: ComponentProps<typeof IconButton>) {
   return <IconButton soft size={20} {...props} />
 }
 
-function TranslationTitle({ title }: { title: string }) {
+function TranslationTitle() {
   return (
     <div className="lookup-translation-title">
       <Icon name="globe" size={20} />
-      <h2>{title}</h2>
+      <h2>翻译</h2>
       <span className="pill" role="img" aria-label="英语翻译为中文">
         EN → 中文
       </span>
@@ -80,20 +79,19 @@ function TranslationTitle({ title }: { title: string }) {
   )
 }
 
-function QuickCardStar({ card, undo }: { card: QuickCardControl; undo?: QuickCardUndo | null }) {
-  const canUndo = undo?.active === true
-  const restingLabel = card.cardified ? '已加入学习' : '加入学习'
-  const label = card.pending ? '制卡中…' : restingLabel
-  const isFilled = canUndo || card.cardified
+function QuickCardStar({ pending, cardified, onTrigger, undo }: QuickCardControl) {
+  const restingLabel = cardified ? '已加入学习' : '加入学习'
+  const label = pending ? '制卡中…' : restingLabel
+  const isFilled = undo !== null || cardified
   return (
-    <span className="lookup-star" data-filled={isFilled} data-fresh={canUndo}>
+    <span className="lookup-star" data-filled={isFilled} data-fresh={undo !== null}>
       <LookupActionWell
         icon={isFilled ? 'star-full' : 'star-plus'}
-        label={canUndo ? '撤销本次添加' : label}
-        disabled={card.pending && !canUndo}
-        onClick={() => (canUndo ? undo.onUndo() : card.onTrigger())}
+        label={undo ? '撤销本次添加' : label}
+        disabled={pending && !undo}
+        onClick={undo ? undo.onUndo : onTrigger}
       />
-      {canUndo && <UndoRing {...undo} />}
+      {undo && <UndoRing {...undo} />}
     </span>
   )
 }

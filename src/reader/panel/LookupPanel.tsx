@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type CSSProperties, useRef, useState } from 'react'
 import { flattenSensesWithExamples } from '../../dictionary/senses'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { deriveAiDisplay } from './ai/aiDisplay'
@@ -6,54 +6,37 @@ import { GrammarColumn } from './GrammarColumn'
 import { HandleHoleOverlay } from './HandleHoleOverlay'
 import { LookupBody, type LookupTab } from './LookupBody'
 import { LookupHead } from './LookupHead'
-import type { LookupPanelProps } from './lookupPanelProps'
+import type { LookupAnalysis, LookupPlace, LookupWord } from './lookupRecords'
 import { usePanelLayout } from './usePanelLayout'
 import './lookupPanel.css'
+
+interface LookupPanelProps {
+  /** Grows with every new selection; a change closes the open chip. */
+  nonce: number
+  place: LookupPlace
+  word: LookupWord
+  analysis: LookupAnalysis
+  onClose: () => void
+}
 
 const FULL_SCREEN: CSSProperties = { left: 0, top: 0, width: '100%', height: '100%' }
 
 /** The card over the reading screen that explains a selection. It only shows what it is given. */
-export function LookupPanel(props: LookupPanelProps) {
-  const { open, cfi, highlightColor } = props
+export function LookupPanel({ nonce, place, word, analysis, onClose }: LookupPanelProps) {
+  const { box, holes, entered, headRef, contentRef } = usePanelLayout(place)
 
-  const highlight = useEffectEvent((place: string, color: string | undefined) => {
-    props.showLookupHighlight?.(place, color)
-    props.clearNativeSelection?.()
-  })
-  useEffect(() => {
-    if (open && cfi) highlight(cfi, highlightColor)
-  }, [open, cfi, highlightColor])
+  const [chosen, setChosen] = useState({ nonce, tab: null as LookupTab | null })
+  const activeTab = chosen.nonce === nonce ? chosen.tab : null
+  const chooseTab = (tab: LookupTab | null) => setChosen({ nonce, tab })
+  const shownGrammar = activeTab === 'grammar' ? analysis.grammar : null
 
-  const wasOpen = useRef(false)
-  const exit = useEffectEvent(() => {
-    props.hideLookupHighlight?.()
-    props.onExited?.()
-  })
-  useEffect(() => {
-    if (wasOpen.current && !open) exit()
-    wasOpen.current = open
-  }, [open])
-
-  return open ? <OpenPanel {...props} /> : null
-}
-
-function OpenPanel(lookup: LookupPanelProps) {
-  const { selectionNonce, grammar } = lookup
-  const { box, holes, entered, headRef, contentRef } = usePanelLayout(lookup)
-
-  const [chosen, setChosen] = useState({ selectionNonce, tab: null as LookupTab | null })
-  const activeTab = chosen.selectionNonce === selectionNonce ? chosen.tab : null
-  const chooseTab = (tab: LookupTab | null) => setChosen({ selectionNonce, tab })
-  const shownGrammar = activeTab === 'grammar' ? grammar : null
-
-  const close = () => lookup.onClose?.()
   const leaveGrammar = shownGrammar ? () => chooseTab(null) : undefined
   // The tap left the focus in the book's frame, from where no key would reach the panel.
   const panelRef = useRef<HTMLElement>(null)
-  const onKeyDown = useModalFocus(panelRef, true, leaveGrammar ?? close)
+  const onKeyDown = useModalFocus(panelRef, true, leaveGrammar ?? onClose)
 
-  const senses = flattenSensesWithExamples(lookup.posGroups, lookup.entry?.x)
-  const ai = deriveAiDisplay(lookup, senses[0]?.text)
+  const senses = flattenSensesWithExamples(word.posGroups, word.entry?.x)
+  const display = deriveAiDisplay(analysis.ai, senses[0]?.text)
 
   return (
     <>
@@ -62,7 +45,7 @@ function OpenPanel(lookup: LookupPanelProps) {
         position="absolute"
         zIndex={25}
         enabled={entered}
-        onClick={close}
+        onClick={onClose}
       />
       <section
         ref={panelRef}
@@ -72,15 +55,10 @@ function OpenPanel(lookup: LookupPanelProps) {
         aria-label="查词"
         data-entered={entered}
         data-full={Boolean(shownGrammar)}
-        style={
-          {
-            ...(shownGrammar ? FULL_SCREEN : box),
-            '--lookup-ground': lookup.pageBg,
-          } as CSSProperties
-        }
+        style={shownGrammar ? FULL_SCREEN : box}
       >
         <div ref={headRef}>
-          <LookupHead lookup={lookup} ai={ai} onBack={leaveGrammar} />
+          <LookupHead word={word} ai={analysis.ai} onClose={onClose} onBack={leaveGrammar} />
         </div>
         <div className="lookup-body">
           <div ref={contentRef} className="lookup-content">
@@ -88,8 +66,9 @@ function OpenPanel(lookup: LookupPanelProps) {
               <GrammarColumn grammar={shownGrammar} panelEntered={entered} />
             ) : (
               <LookupBody
-                lookup={lookup}
-                ai={ai}
+                word={word}
+                analysis={analysis}
+                display={display}
                 senses={senses}
                 activeTab={activeTab}
                 onTabChange={chooseTab}

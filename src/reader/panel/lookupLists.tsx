@@ -5,7 +5,7 @@ import { Icon } from '../../ui/icons/Icon'
 import { escapeRegExp } from '../../utils/text/escapeRegExp'
 import { highlightWordParts } from '../../utils/text/textMarks'
 import { relativeTimeText } from '../../utils/time/relativeTime'
-import type { LookupContentProps, PhraseItem } from './lookupPanelProps'
+import type { LookupWord, PhraseItem } from './lookupRecords'
 import { PosTag } from './PosTag'
 import './lookupLists.css'
 
@@ -16,11 +16,11 @@ const PHRASE_KINDS: ReadonlyMap<string | undefined, string> = new Map([
   ['noun-chunk', '名词块'],
 ])
 
-export function SenseList({ senses, lookup }: { senses: Sense[]; lookup: LookupContentProps }) {
+export function SenseList({ senses, word }: { senses: Sense[]; word: LookupWord }) {
   return (
     <ul className="lookup-list">
       {senses.map((sense) => {
-        const example = exampleUnlessSentence(sense, lookup.selectedSentence)
+        const example = exampleUnlessSentence(sense, word.sentence)
         return (
           <li key={sense.index} className="lookup-item">
             <PosTag pos={sense.pos} label={sense.posLabel} />
@@ -28,7 +28,7 @@ export function SenseList({ senses, lookup }: { senses: Sense[]; lookup: LookupC
               <p>{sense.text}</p>
               {example && (
                 <p className="lookup-note" lang="en">
-                  {boldSelectionInExample(example.en, lookup.word, lookup.inflection)}
+                  {boldSelectionInExample(example.en, word)}
                 </p>
               )}
               {example?.zh && <p className="lookup-note">{example.zh}</p>}
@@ -65,19 +65,17 @@ export function PhraseList({
 }
 
 /** The user's earlier sentences with the word; those of the open book lead to their place. */
-export function MyExamples({ lookup }: { lookup: LookupContentProps }) {
-  const { historyRecords = [], currentBookId, word = '', inflection, onJumpToExample } = lookup
-  const canJump = ({ bookId, cfi }: StagedWord) =>
-    Boolean(bookId === currentBookId && cfi && onJumpToExample)
+export function MyExamples({ word: { word, inflection, examples } }: { word: LookupWord }) {
+  const canJump = ({ bookId, cfi }: StagedWord) => bookId === examples.bookId && Boolean(cfi)
   return (
     <ul className="lookup-list">
-      {historyRecords.map((record) => (
+      {examples.records.map((record) => (
         <li key={record.id}>
           <button
             type="button"
             className="lookup-example"
             disabled={!canJump(record)}
-            onClick={() => onJumpToExample?.(record)}
+            onClick={() => examples.onJump(record)}
           >
             <span lang="en">{highlightWordParts(record.exampleSentence, word, inflection)}</span>
             <span className="lookup-example-origin">
@@ -104,7 +102,7 @@ function phraseKindLabel(kind: string | undefined): string {
 }
 
 /** Sets the selected form in bold, or else the headword. */
-function boldSelectionInExample(text: string, word = '', inflection = ''): ReactNode {
+function boldSelectionInExample(text: string, { word, inflection }: LookupWord): ReactNode {
   for (const form of [inflection, word]) {
     const hit = form.length > 1 && new RegExp(escapeRegExp(form), 'i').exec(text)
     if (!hit) continue

@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type ScreenRect, selectionHandleHoles } from './handleHoles'
-import type { LookupFrameProps } from './lookupPanelProps'
+import type { LookupPlace } from './lookupRecords'
 import { computePanelPlacement, panelTop } from './panelPlacement'
 
 interface FrameMetrics {
@@ -12,15 +12,15 @@ interface FrameMetrics {
 const HEIGHT_AROUND_CONTENT = 14 + 2
 
 /** Where the open panel stands and how tall it is. The refs go on its head and on its body's content. */
-export function usePanelLayout({ iframeEl, sentenceRect, pos, placement: rule }: LookupFrameProps) {
+export function usePanelLayout({ frame: iframe, sentenceRect, pos, rule }: LookupPlace) {
   const [frame, setFrame] = useState<FrameMetrics | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the frame may have moved since the last selection
   useLayoutEffect(() => {
-    const measure = () => setFrame(iframeEl ? measureFrame(iframeEl) : null)
+    const measure = () => setFrame(iframe ? measureFrame(iframe) : null)
     measure()
     window.addEventListener('resize', measure)
     return () => window.removeEventListener('resize', measure)
-  }, [iframeEl, sentenceRect, pos])
+  }, [iframe, sentenceRect, pos])
 
   const placement =
     frame &&

@@ -24,8 +24,8 @@ let frame: HTMLIFrameElement
 
 /** Joins the hooks and the panel as the reading screen does. */
 function Lookup({ word, sentence }: { word: string; sentence: string }) {
-  const { loading, notFound, allEntries, posGroupsByHeadword } = useDictionaryEntries(word, BOOK)
-  const posGroups = posGroupsByHeadword.get(allEntries[0]?.headword ?? '')
+  const { loading, allEntries, posGroupsByHeadword } = useDictionaryEntries(word, BOOK)
+  const posGroups = posGroupsByHeadword.get(allEntries[0]?.headword ?? '') ?? []
   const candidates = flattenSensesWithExamples(posGroups).map(({ text }) => ({ meaning: text }))
   const ai = useAiWordAnalysis({
     lemma: word,
@@ -38,20 +38,27 @@ function Lookup({ word, sentence }: { word: string; sentence: string }) {
   const grammar = useGrammarAnalysis({ sentence })
   return (
     <LookupPanel
-      open
-      iframeEl={frame}
-      sentenceRect={SENTENCE_RECT}
-      {...{ word, loading, notFound, posGroups }}
-      aiConfigured
-      aiAutoPending={!ai.result && !ai.error}
-      aiLoading={ai.loading}
-      aiError={ai.error}
-      aiTextError={ai.textError}
-      aiResult={ai.result}
-      aiStream={ai.partial}
-      aiSignInRequired={ai.signInRequired}
-      onAiRetry={ai.retry}
-      grammar={{ ...grammar, sentence, onRequest: grammar.request, onRetry: grammar.retry }}
+      nonce={0}
+      place={{ frame, sentenceRect: SENTENCE_RECT, rule: 'avoid' }}
+      word={{
+        word,
+        inflection: word,
+        sentence,
+        isPhrase: false,
+        loading,
+        entry: allEntries[0]?.entry ?? null,
+        posGroups,
+        phonetic: '',
+        mdictInfo: null,
+        examples: { records: [], bookId: BOOK, onJump: () => {} },
+        card: null,
+      }}
+      analysis={{
+        ai: { ...ai, shown: true, asksByItself: true, autoPending: !ai.result && !ai.error },
+        phrases: [],
+        grammar: { ...grammar, sentence, onRequest: grammar.request, onRetry: grammar.retry },
+      }}
+      onClose={() => {}}
     />
   )
 }

@@ -7,63 +7,63 @@ import {
 import { pageTextOverride } from '../../../platform/pageTexts/pageText'
 import { getPageTextConfig } from '../../../platform/pageTexts/pageTextStore'
 import { Button } from '../../../ui/controls/Button'
-import type { LookupContentProps } from '../lookupPanelProps'
+import type { LookupAi, LookupWord } from '../lookupRecords'
 import { AiStreamText } from './AiStreamText'
 import type { AiDisplay } from './aiDisplay'
 import './lookupAiSection.css'
 
 interface AiViewProps {
-  lookup: LookupContentProps
-  ai: AiDisplay
+  ai: LookupAi
+  display: AiDisplay
 }
 
-/** The note on a word's sense, or in AI-only mode the translation, with whatever stands in for it. */
-export function LookupAiSection({ lookup, ai }: AiViewProps) {
-  const { aiOnly, aiError, aiTextError, onAiRetry } = lookup
-  if (!ai.shown) return aiOnly ? <p className="lookup-note">需配置 AI Key</p> : null
-  if (lookup.aiSignInRequired) return <AiSignInNotice />
+/** The note on a word's sense, or a phrase's translation, with whatever stands in for it. */
+export function LookupAiSection({ word, ai, display }: AiViewProps & { word: LookupWord }) {
+  const { isPhrase } = word
+  if (!ai.shown) return isPhrase ? <p className="lookup-note">需配置 AI Key</p> : null
+  if (ai.signInRequired) return <AiSignInNotice />
 
-  const content = aiOnly ? ai.translation : ai.wordSense
+  const content = isPhrase ? display.translation : display.wordSense
   if (!content) {
-    if (lookup.aiLoading) return <AiPendingLine />
-    if (aiError) return <LookupInlineError message={errorText(aiError)} onAction={onAiRetry} />
-    if (!lookup.aiResult) return <NotYetAsked {...lookup} />
+    if (ai.loading) return <AiPendingLine />
+    if (ai.error) return <LookupInlineError message={errorText(ai.error)} onAction={ai.retry} />
+    if (!ai.result) return <NotYetAsked {...ai} />
   }
   return (
     <>
-      {aiOnly && (
+      {isPhrase && (
         <p className="lookup-source" lang="en">
-          {lookup.word?.trim()}
+          {word.word.trim()}
         </p>
       )}
       {content && (
         <AiStreamText
-          className={aiOnly ? 'lookup-translation' : 'lookup-note'}
+          className={isPhrase ? 'lookup-translation' : 'lookup-note'}
           text={content}
-          streaming={ai.streaming}
+          streaming={display.streaming}
         />
       )}
-      {aiTextError && <LookupInlineError message={aiTextError} onAction={onAiRetry} />}
+      {ai.textError && <LookupInlineError message={ai.textError} onAction={ai.retry} />}
     </>
   )
 }
 
 /** The content of the "翻译" chip. */
-export function SentenceTranslation({ lookup, ai }: AiViewProps) {
-  if (ai.translation) return <AiStreamText text={ai.translation} streaming={ai.streaming} />
-  if (lookup.aiSignInRequired) return <AiSignInNotice />
-  if (lookup.aiLoading || ai.streaming) return <LookupSkeleton />
-  const error = lookup.aiError || lookup.aiTextError
-  if (error) return <LookupInlineError message={error} onAction={lookup.onAiRetry} />
-  if (lookup.aiAutoPending && !lookup.aiResult) return <LookupSkeleton />
+export function SentenceTranslation({ ai, display: { translation, streaming } }: AiViewProps) {
+  if (translation) return <AiStreamText text={translation} streaming={streaming} />
+  if (ai.signInRequired) return <AiSignInNotice />
+  if (ai.loading || streaming) return <LookupSkeleton />
+  const error = ai.error || ai.textError
+  if (error) return <LookupInlineError message={error} onAction={ai.retry} />
+  if (ai.autoPending && !ai.result) return <LookupSkeleton />
   return <p className="lookup-note">暂无译文</p>
 }
 
-function NotYetAsked({ aiAutoPending, aiCanRequest, onAiRequest }: LookupContentProps) {
-  if (aiAutoPending) return <div className="lookup-reserved" />
-  if (!aiCanRequest) return null
+function NotYetAsked({ autoPending, canRequest, request }: LookupAi) {
+  if (autoPending) return <div className="lookup-reserved" />
+  if (!canRequest) return null
   return (
-    <Button small className="lookup-ask" onClick={() => onAiRequest?.()}>
+    <Button small className="lookup-ask" onClick={request}>
       生成 AI 解释
     </Button>
   )

@@ -1,8 +1,7 @@
-import type { LookupAiProps } from '../lookupPanelProps'
+import type { LookupAi } from '../lookupRecords'
 
 /** What the state of the AI analysis means for the screen. */
 export interface AiDisplay {
-  shown: boolean
   /** Takes the place of the dictionary's first sense; empty when there is none. */
   meaning: string
   /** A meaning is on its way by itself. */
@@ -15,29 +14,26 @@ export interface AiDisplay {
 
 const SHORTEST_STREAMED_MEANING = 2
 
-export function deriveAiDisplay(ai: LookupAiProps, firstSenseText: string | undefined): AiDisplay {
-  const { aiResult: result, aiStream: stream, panelConfig } = ai
-  const shown = panelConfig?.aiVisible !== false && Boolean(ai.aiConfigured)
-  const awaitsMeaning = shown && !ai.aiOnly && panelConfig?.autoAi !== false && !result
+export function deriveAiDisplay(ai: LookupAi, firstSenseText: string | undefined): AiDisplay {
+  const { shown, asksByItself, loading, result, partial } = ai
+  const awaitsMeaning = asksByItself && !result
 
   let meaning = ''
-  if (shown && result && !ai.hideMeaning && result.meaning !== firstSenseText) {
+  if (shown && result && result.meaning !== firstSenseText) {
     meaning = result.meaning
-  } else if (awaitsMeaning && stream) {
-    const isReadable = stream.briefReady || stream.meaning.length >= SHORTEST_STREAMED_MEANING
-    if (isReadable) meaning = stream.meaning
+  } else if (awaitsMeaning && partial) {
+    const isReadable = partial.briefReady || partial.meaning.length >= SHORTEST_STREAMED_MEANING
+    if (isReadable) meaning = partial.meaning
   }
 
   // Nothing comes for a signed-out user, however automatic the request was.
-  const hasFailed = ai.aiError || ai.aiSignInRequired
+  const hasFailed = ai.error || ai.signInRequired
   return {
-    shown,
     meaning,
-    meaningPending:
-      awaitsMeaning && !hasFailed && Boolean(ai.aiAutoPending || ai.aiLoading || stream),
-    regenerating: Boolean(ai.aiLoading && result),
-    streaming: Boolean(!result && stream),
-    wordSense: result?.wordSense || stream?.wordSense || '',
-    translation: result?.sentenceTranslation || stream?.sentenceTranslation || '',
+    meaningPending: awaitsMeaning && !hasFailed && (ai.autoPending || loading || partial !== null),
+    regenerating: loading && result !== null,
+    streaming: !result && partial !== null,
+    wordSense: result?.wordSense || partial?.wordSense || '',
+    translation: result?.sentenceTranslation || partial?.sentenceTranslation || '',
   }
 }

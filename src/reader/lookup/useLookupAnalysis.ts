@@ -5,7 +5,7 @@ import { useGrammarAnalysis } from '../../ai/grammar/useGrammarAnalysis'
 import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
 import { useAiWordAnalysis } from '../../ai/parse/useAiWordAnalysis'
 import { aiLegsForSelection, type LookupPanelConfig } from '../panel/config/lookupPanelConfig'
-import type { LookupContentProps } from '../panel/lookupPanelProps'
+import type { LookupAnalysis } from '../panel/lookupRecords'
 import type { ShownEntry } from './shownEntry'
 import type { SelectedText } from './useSelection'
 import { useSelectionPhrases } from './useSelectionPhrases'
@@ -20,7 +20,7 @@ interface AnalysisOptions {
 }
 
 /** What the lookup panel shows beyond the dictionary entry: the AI's explanation, phrases and grammar. */
-export function useLookupAnalyses(options: AnalysisOptions): LookupContentProps {
+export function useLookupAnalysis(options: AnalysisOptions): LookupAnalysis {
   const { selected, nonce, config, candidates, isDictionaryLoading } = options
   const { text, contextText } = selected
   const isPhrase = isMultiWord(text)
@@ -43,31 +43,18 @@ export function useLookupAnalyses(options: AnalysisOptions): LookupContentProps 
     enabled: showsAi,
   })
   const isUnanswered = !ai.result && !ai.error && !ai.signInRequired
-
+  const autoPending =
+    asksByItself && isUnanswered && (isDictionaryLoading || ai.loading || ai.canRequest)
+  const grammar = useGrammar(selected, nonce)
   return {
-    aiConfigured: ai.configured,
-    aiCanRequest: ai.canRequest,
-    aiAutoPending:
-      asksByItself && isUnanswered && (isDictionaryLoading || ai.loading || ai.canRequest),
-    aiLoading: ai.loading,
-    aiError: ai.error,
-    aiTextError: ai.textError,
-    aiSignInRequired: ai.signInRequired,
-    aiResult: ai.result,
-    aiStream: ai.partial,
-    onAiRequest: ai.request,
-    onAiRetry: ai.retry,
-    phraseItems: phrases.items,
-    selectionPhraseItems: phrases.selectionPhraseItems,
-    grammar: useGrammar(selected, nonce),
+    ai: { ...ai, shown: showsAi, asksByItself, autoPending },
+    phrases,
+    grammar: config.grammarVisible ? grammar : null,
   }
 }
 
 /** Of a selection with several sentences the user picks the one to analyse. */
-function useGrammar(
-  { text, contextText }: SelectedText,
-  nonce: number,
-): LookupContentProps['grammar'] {
+function useGrammar({ text, contextText }: SelectedText, nonce: number): LookupAnalysis['grammar'] {
   const [chosen, setChosen] = useState({ nonce, index: 0 })
   const sentences = splitSentences(text)
   const count = sentences.length
