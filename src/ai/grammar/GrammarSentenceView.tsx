@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { watchTextSize } from '../../ui/watchSize'
 import { grammarRoleTone } from './grammarRoles'
 import { type GrammarSpan, segmentTextBySpans } from './grammarSpans'
 import { layOutRoleLabels } from './roleLabelLayout'
@@ -27,15 +28,7 @@ export function GrammarSentenceView({
   // biome-ignore lint/correctness/useExhaustiveDependencies: other spans stand elsewhere
   useLayoutEffect(() => {
     const box = boxRef.current!
-    const place = () => placeLabels(box)
-    place()
-    const observer = new ResizeObserver(place)
-    observer.observe(box)
-    document.fonts.addEventListener('loadingdone', place)
-    return () => {
-      observer.disconnect()
-      document.fonts.removeEventListener('loadingdone', place)
-    }
+    return watchTextSize(() => placeLabels(box), box)
   }, [spans])
 
   return (

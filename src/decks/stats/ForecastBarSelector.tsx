@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { watchSize } from '../../ui/watchSize'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 import { ForecastBar } from './ForecastBar'
 import {
@@ -37,12 +38,7 @@ export function ForecastBarSelector({ days, selectedDateKey, onSelect }: Forecas
     strip.style.setProperty('--side', `${forecastSidePadding(strip.clientWidth)}px`)
     if (Math.abs(strip.scrollLeft - offset) > 1) strip.scrollLeft = offset
   })
-  useLayoutEffect(() => {
-    centreSelected()
-    const observer = new ResizeObserver(() => centreSelected())
-    observer.observe(stripRef.current!)
-    return () => observer.disconnect()
-  }, [])
+  useLayoutEffect(() => watchSize(() => centreSelected(), stripRef.current!), [])
   useEffect(() => () => clearTimeout(pauseTimer.current), [])
 
   function onScroll() {

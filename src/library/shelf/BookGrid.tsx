@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { watchSize } from '../../ui/watchSize'
 import './bookGrid.css'
 
 interface BookGridProps {
@@ -65,14 +66,11 @@ function useVisibleRows(
         old.pitch === pitch && old.first === first && old.end === end ? old : { pitch, first, end },
       )
     }
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(grid)
-    observer.observe(scroller)
+    const stopWatching = watchSize(measure, grid, scroller)
     // Browsers send at most one scroll event a frame.
     scroller.addEventListener('scroll', measure, { passive: true })
     return () => {
-      observer.disconnect()
+      stopWatching()
       scroller.removeEventListener('scroll', measure)
     }
   }, [gridRef, scrollRef])

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { GrammarPanel } from '../../ai/grammar/GrammarPanel'
+import { watchSize } from '../../ui/watchSize'
 import type { LookupAnalysis } from './lookupRecords'
 
 interface GrammarColumnProps {
@@ -32,11 +33,7 @@ export function GrammarColumn({
   useLayoutEffect(() => {
     const screen = columnRef.current?.closest<HTMLElement>('.lookup-panel')?.offsetParent
     if (!screen) return
-    const measure = () => setWidth(screen.clientWidth - WIDTH_AROUND_COLUMN)
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(screen)
-    return () => observer.disconnect()
+    return watchSize(() => setWidth(screen.clientWidth - WIDTH_AROUND_COLUMN), screen)
   }, [])
 
   return (

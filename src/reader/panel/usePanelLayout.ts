@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { watchSize } from '../../ui/watchSize'
 import { type ScreenRect, selectionHandleHoles } from './handleHoles'
 import type { LookupPlace } from './lookupRecords'
 import { computePanelPlacement, panelTop } from './panelPlacement'
@@ -41,10 +42,7 @@ export function usePanelLayout({ frame: iframe, sentenceRect, pos, rule }: Looku
     const parts = [headRef.current!, contentRef.current!]
     const measure = () =>
       setContentHeight(parts.reduce((sum, part) => sum + part.offsetHeight, HEIGHT_AROUND_CONTENT))
-    measure()
-    const observer = new ResizeObserver(measure)
-    for (const part of parts) observer.observe(part)
-    return () => observer.disconnect()
+    return watchSize(measure, ...parts)
   }, [isPlaced])
 
   // A frame after the first placement, so that the panel fades in where it stands instead of flying there.

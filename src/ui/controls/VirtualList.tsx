@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react'
 import { classNames } from '../../utils/classNames'
+import { watchSize } from '../watchSize'
 import './virtualList.css'
 
 interface VirtualListProps<Item> {
@@ -53,11 +54,7 @@ export function VirtualList<Item>({
   useLayoutEffect(() => {
     const element = scrollRef.current
     if (!element) return
-    const measure = () => setHeight(element.clientHeight)
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
+    return watchSize(() => setHeight(element.clientHeight), element)
   }, [scrollRef])
 
   const first = Math.max(0, Math.floor(offset / itemHeight) - overscan)

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { watchTextSize } from '../../ui/watchSize'
 
 interface FitWordTextProps {
   word: string
@@ -25,10 +26,7 @@ export function FitWordText({ word, maxSize, minSize }: FitWordTextProps) {
         text.style.fontSize = `${size}px`
       }
     }
-    fitToBox()
-    const observer = new ResizeObserver(fitToBox)
-    observer.observe(box)
-    return () => observer.disconnect()
+    return watchTextSize(fitToBox, box)
   }, [word, maxSize, minSize])
   return (
     <p className="spot-word" lang="en">

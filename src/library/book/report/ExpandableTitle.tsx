@@ -1,5 +1,6 @@
 import { animate } from 'motion'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { watchTextSize } from '../../../ui/watchSize'
 import { prefersReducedMotion } from '../../../utils/mediaPreferences'
 
 type Phase = 'collapsed' | 'expanding' | 'expanded' | 'collapsing'
@@ -18,14 +19,7 @@ export function ExpandableTitle({ text }: { text: string }) {
     box.style.height = ''
     const measure = () =>
       setLine({ height: box.clientHeight, overflows: box.scrollWidth - box.clientWidth > 1 })
-    const observer = new ResizeObserver(measure)
-    observer.observe(box)
-    // A font that arrives late changes the width of the text, but not that of its box.
-    document.fonts.addEventListener('loadingdone', measure)
-    return () => {
-      observer.disconnect()
-      document.fonts.removeEventListener('loadingdone', measure)
-    }
+    return watchTextSize(measure, box)
   }, [phase])
 
   useLayoutEffect(() => {

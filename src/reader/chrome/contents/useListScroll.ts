@@ -1,5 +1,6 @@
 import { animate } from 'motion/react'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { watchSize } from '../../../ui/watchSize'
 import { prefersReducedMotion } from '../../../utils/mediaPreferences'
 import { sheetScrollerOf } from '../ReaderSheet'
 
@@ -31,10 +32,6 @@ export function useListScroll(listRef: RefObject<HTMLElement | null>) {
       if (!touched) centreCurrent(list, scroller)
       measure()
     }
-    // The sheet may still be growing to its height; the centre moves along until the user takes over.
-    const observer = new ResizeObserver(update)
-    observer.observe(scroller)
-    observer.observe(list)
     const listening = new AbortController()
     const options = { signal: listening.signal, passive: true }
     scroller.addEventListener('scroll', measure, options)
@@ -42,9 +39,10 @@ export function useListScroll(listRef: RefObject<HTMLElement | null>) {
       scroller.addEventListener(input, () => (touched = true), options)
     }
     scroller.scrollTop = 0
-    update()
+    // The sheet may still be growing to its height; the centre moves along until the user takes over.
+    const stopWatching = watchSize(update, scroller, list)
     return () => {
-      observer.disconnect()
+      stopWatching()
       listening.abort()
       motion.current?.stop()
     }
