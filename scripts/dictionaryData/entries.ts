@@ -10,15 +10,10 @@ import {
   layOutGlosses,
   layOutLexiconEntry,
 } from './glossLayout.ts'
-import {
-  findInflections,
-  type Inflection,
-  inflectionNote,
-  regularInflection,
-} from './inflections.ts'
+import { type Inflection, inflectionNote, regularInflection } from './inflections.ts'
 import type { Lexicon, LexiconEntry } from './lexicon.ts'
 import { CONTRACTIONS } from './lists.ts'
-import { CMU_WORDS, choosePhonetic, phonemesToIpa } from './phonetics.ts'
+import { CMU_WORDS } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
 import { type GlossLine, readGlosses, type SourceGlosses } from './sourceGlosses.ts'
 import { WORD_CLASSES, type Wordnet, type WordnetLemma } from './wordnet.ts'
@@ -40,54 +35,57 @@ export interface Sources {
   plainness: Plainness
   lexicon: Lexicon
   everydayTerms: EverydayTerms
-}
-
-interface Context extends Sources {
   inflections: Map<string, Inflection>
+  /** A word's IPA, or an empty text. */
+  transcribe: (word: string) => string
 }
 
 /** The dictionary's entries in alphabetical order. */
 export function buildEntries(sources: Sources): Entry[] {
-  const context = { ...sources, inflections: findInflections(sources.ecdict) }
   for (const [word, { place }] of sources.lexicon) {
     if (!sources.ecdict.has(word)) throw new Error(`${place}: the source has no "${word}"`)
   }
   const entries = new Map<string, Entry>()
   for (const [word, record] of sources.ecdict) {
-    const entry = buildEntry(word, record, context)
+    const entry = buildEntry(word, record, sources)
     if (entry) entries.set(word, entry)
   }
   for (const [word, meaning] of CONTRACTIONS) {
     const t = `abbr. ${meaning.replace('; ', ' 或 ')} 的缩写`
-    entries.set(word, { word, p: choosePhonetic(word, ''), t, lines: [] })
+    entries.set(word, { word, p: sources.transcribe(word), t, lines: [] })
   }
   return [...entries.values()].sort((a, b) => compareText(a.word, b.word))
 }
 
 /** Transcriptions for the inflected forms that have no entry of their own. */
-export function buildPronunciations(entries: Entry[]): [word: string, ipa: string][] {
+export function buildPronunciations(
+  entries: Entry[],
+  { transcribe }: Sources,
+): [word: string, ipa: string][] {
   const headwords = new Set(entries.map(({ word }) => word))
   const isInflectedForm = (word: string) =>
     !headwords.has(word) && lemmaCandidates(word).some((lemma) => headwords.has(lemma))
-  return [...CMU_WORDS]
-    .filter(([word]) => /^[a-z][a-z'-]*$/.test(word) && isInflectedForm(word))
-    .map(([word, phonemes]) => [word, phonemesToIpa(phonemes)])
+  return [...CMU_WORDS.keys()]
+    .filter((word) => /^[a-z][a-z'-]*$/.test(word) && isInflectedForm(word))
+    .map((word) => [word, transcribe(word)])
 }
 
-function buildEntry(word: string, record: EcdictWord, context: Context): Entry | undefined {
-  const { wordnet, ranks, lexicon } = context
+function buildEntry(word: string, record: EcdictWord, sources: Sources): Entry | undefined {
+  const { wordnet, ranks, lexicon } = sources
   const own = lexicon.get(word)
-  const glosses = readGlosses(word, record, context.plainness)
+  const glosses = readGlosses(word, record, sources.plainness)
   const rank = ranks.get(word) ?? NO_RANK
   const glossed = { word, rank, glosses, lemma: wordnet.lemmas.get(word) }
   const content = own
-    ? lexiconContent(own, glossed, context)
-    : sourceContent(record, glossed, context)
+    ? lexiconContent(own, glossed, sources)
+    : sourceContent(record, glossed, sources)
   if (!content || content.lines.length === 0) return undefined
-  const formOf = own && lemmaOfOwnForm(own, context)
+  const formOf = own && lemmaOfOwnForm(own, sources)
+  const isSounded = own || isSingleWord(word) || record.rows.some(({ phonetic }) => phonetic)
   return {
     word,
-    p: choosePhonetic(word, record.rows.find((row) => row.phonetic)?.phonetic ?? ''),
+    // The sound of most phrases says nothing new.
+    p: isSounded ? sources.transcribe(word) : undefined,
     t: formatGlosses(content.lines),
     // "glasses" has no rank of its own, and a Chinese search would put every rarity before it.
     rank: ranks.get(word) ?? ranks.get(formOf ?? ''),
@@ -96,14 +94,14 @@ function buildEntry(word: string, record: EcdictWord, context: Context): Entry |
   }
 }
 
-function lexiconContent(own: LexiconEntry, glossed: GlossedWord, context: Context): EntryContent {
+function lexiconContent(own: LexiconEntry, glossed: GlossedWord, sources: Sources): EntryContent {
   const {
     parts: [main],
     example,
   } = own
-  const note = lexiconNote(own, context)
+  const note = lexiconNote(own, sources)
   return {
-    lines: [...layOutLexiconEntry(own, glossed, context.everydayTerms), ...(note ? [note] : [])],
+    lines: [...layOutLexiconEntry(own, glossed, sources.everydayTerms), ...(note ? [note] : [])],
     // The screens show the first item of a list with the first sense.
     x: main && example && JSON.stringify([{ pos: main.pos, ...example }]),
   }
@@ -112,42 +110,42 @@ function lexiconContent(own: LexiconEntry, glossed: GlossedWord, context: Contex
 function sourceContent(
   record: EcdictWord,
   glossed: GlossedWord,
-  context: Context,
+  sources: Sources,
 ): EntryContent | undefined {
   const { word, glosses, lemma } = glossed
   const isKept = isSingleWord(word)
-    ? isWordKept(word, record, glosses, context)
-    : isPhraseKept(word, glosses, context)
+    ? isWordKept(word, record, glosses, sources)
+    : isPhraseKept(word, glosses, sources)
   if (!isKept) return undefined
-  const lines = layOutGlosses(glossed, context.plainness)
-  const note = chooseInflectionNote(word, lines.length > 0, context)
+  const lines = layOutGlosses(glossed, sources.plainness)
+  const note = chooseInflectionNote(word, lines.length > 0, sources)
   if (note) lines.push(note)
   return {
     lines,
     // A suggestion shows `pos` before the first line, which mostly names its own.
     pos: lemma && lines.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
-    x: exampleOf(word, lines, context.wordnet),
+    x: exampleOf(word, lines, sources.wordnet),
   }
 }
 
-function lemmaOfOwnForm({ spelling, parts: [main] }: LexiconEntry, { inflections }: Context) {
+function lemmaOfOwnForm({ spelling, parts: [main] }: LexiconEntry, { inflections }: Sources) {
   const inflection = inflections.get(spelling.toLowerCase())
   return inflection && inflectionNote(inflection)?.pos === main?.pos ? inflection.lemma : undefined
 }
 
-function isWordKept(word: string, record: EcdictWord, glosses: SourceGlosses, context: Context) {
+function isWordKept(word: string, record: EcdictWord, glosses: SourceGlosses, sources: Sources) {
   const { rows, cocaRank, examTags } = record
-  const isListed = context.ranks.has(word) || examTags.size > 0
-  const inflection = context.inflections.get(word)
+  const isListed = sources.ranks.has(word) || examTags.size > 0
+  const inflection = sources.inflections.get(word)
   // The lemma's entry serves for a regular form.
   if (inflection?.isRegular && !isListed && !rows[0].collins) return false
   if (isListed || cocaRank < NO_RANK || isIrregularForm(word, inflection)) return true
   if (isMachineTranslated(glosses)) return false
-  return context.wordnet.lemmas.has(word) || (glosses.general.length > 0 && CMU_WORDS.has(word))
+  return sources.wordnet.lemmas.has(word) || (glosses.general.length > 0 && CMU_WORDS.has(word))
 }
 
-function isPhraseKept(phrase: string, glosses: SourceGlosses, context: Context): boolean {
-  const { ecdict, wordnet, ranks, inflections } = context
+function isPhraseKept(phrase: string, glosses: SourceGlosses, sources: Sources): boolean {
+  const { ecdict, wordnet, ranks, inflections } = sources
   if (isMachineTranslated(glosses) || phrase.startsWith('be ')) return false
   if (wordnet.lemmas.has(phrase)) return true
   const words = phrase.split(' ')
@@ -165,7 +163,7 @@ function isIrregularForm(word: string, inflection: Inflection | undefined): bool
 }
 
 /** The lexicon says itself which forms lead to their lemma. */
-function lexiconNote({ spelling, formOf, place }: LexiconEntry, { inflections }: Context) {
+function lexiconNote({ spelling, formOf, place }: LexiconEntry, { inflections }: Sources) {
   if (!formOf) return undefined
   const form = spelling.toLowerCase()
   const lemma = formOf.toLowerCase()
@@ -178,8 +176,8 @@ function lexiconNote({ spelling, formOf, place }: LexiconEntry, { inflections }:
 }
 
 /** Only where the lemma is the better answer. */
-function chooseInflectionNote(word: string, hasSenses: boolean, context: Context) {
-  const { inflections, wordnet, ranks, lexicon } = context
+function chooseInflectionNote(word: string, hasSenses: boolean, sources: Sources) {
+  const { inflections, wordnet, ranks, lexicon } = sources
   const inflection = isSingleWord(word) ? inflections.get(word) : undefined
   if (!inflection || !lemmaCandidates(word).includes(inflection.lemma)) return undefined
   if (!inflection.isRegular && !hasSenses) return inflectionNote(inflection)

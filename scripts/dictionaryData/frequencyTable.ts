@@ -10,7 +10,7 @@ const LAST_BNC_RANK = 47_000
 const CALENDAR =
   /^(?:mon|tues|wednes|thurs|fri|satur|sun)day$|^(?:january|february|april|june|july|september|october|november|december)$/
 const NAME_GLOSS = /名）|姓氏|城市|首都/
-const AMERICAN_SPELLINGS = [
+export const AMERICAN_SPELLINGS = [
   [/our/, 'or'],
   [/re$/, 'er'],
   [/is(e|ed|ing|ation)$/, 'iz$1'],

@@ -15,4 +15,5 @@ function readList(name: string): Map<string, string> {
 export const CONTRACTIONS = readList('contractions')
 export const IRREGULAR_FORMS = readList('irregularForms')
 export const PHONEMES = readList('phonemes')
+export const PHONETICS = readList('phonetics')
 export const TABOO_WORDS = readList('tabooWords')

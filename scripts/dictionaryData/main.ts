@@ -11,8 +11,10 @@ import { buildEntries, buildPronunciations } from './entries.ts'
 import { readEverydayTerms } from './everydayTerms.ts'
 import { buildExamTags } from './examTags.ts'
 import { buildRanks, frequencyTableJson } from './frequencyTable.ts'
+import { findInflections } from './inflections.ts'
 import { readLexicon } from './lexicon.ts'
 import { buildNotices } from './notices.ts'
+import { createTranscriber } from './phonetics.ts'
 import { buildPhrases } from './phrases.ts'
 import { loadPlainness } from './plainness.ts'
 import { buildRealWords } from './realWords.ts'
@@ -42,7 +44,17 @@ save('realwords.json', JSON.stringify(buildRealWords(ecdict)))
 const plainness = await loadPlainness()
 const lexicon = readLexicon()
 const everydayTerms = readEverydayTerms(lexicon)
-const sources = { ecdict, wordnet, ranks, plainness, lexicon, everydayTerms }
+const inflections = findInflections(ecdict)
+const sources = {
+  ecdict,
+  wordnet,
+  ranks,
+  plainness,
+  lexicon,
+  everydayTerms,
+  inflections,
+  transcribe: createTranscriber(ecdict, inflections),
+}
 const entries = buildEntries(sources)
 save('phrases.bin', gzipSync(JSON.stringify({ entries: buildPhrases(entries, sources) })))
 
@@ -52,6 +64,6 @@ const database = writeDatabase(await loadNodeSqlite(), {
     ...entry,
     chineseTerms: chineseTermsOf(entry),
   })),
-  pronunciations: buildPronunciations(entries),
+  pronunciations: buildPronunciations(entries, sources),
 })
 save('dict.sqlite', database)

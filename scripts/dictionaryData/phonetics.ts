@@ -1,90 +1,135 @@
 import { dictionary } from 'cmu-pronouncing-dictionary'
-import { PHONEMES } from './lists.ts'
+import { toBritishIpa } from './americanPhonemes.ts'
+import type { Ecdict } from './ecdict.ts'
+import { AMERICAN_SPELLINGS } from './frequencyTable.ts'
+import type { Inflection } from './inflections.ts'
+import { PHONETICS } from './lists.ts'
+import { ipaOfDerived } from './soundsOfForms.ts'
 
 /** Words with their American phonemes; a vowel carries its stress as a digit. */
 export const CMU_WORDS = new Map(Object.entries(dictionary))
 
-/** From the source's old and mixed notation to today's IPA. The order matters. */
+const VOWEL = '[aæɑɒɔəɜɪʊʌeiu]'
+/** From the source's old notation and its misprints to today's IPA. The order matters. */
 const MODERN_SIGNS = [
-  [/[əә@]/g, 'ə'],
-  [/[єε]/g, 'ɛ'],
+  [/\(r\)/g, ''],
+  [/[əә@ɚ]/g, 'ə'],
+  [/\\+:|ɝ/g, 'ɜː'],
+  [/[єεɛ]/g, 'e'],
   [/[ˊ´ʹ’']/g, 'ˈ'],
   [/,/g, 'ˌ'],
   [/:/g, 'ː'],
   [/[g^]/g, 'ɡ'],
   [/ɵ/g, 'θ'],
-  [/ou|əu|əʊ|oʊ/g, 'əʊ'],
+  [/c/g, 'k'],
+  [/y$/g, 'i'],
+  [/[\\()（）.\s-]/g, ''],
+  [/jj/g, 'ju'],
+  [new RegExp(`j(?!${VOWEL})`, 'g'), 'u'],
+  [/aː/g, 'ɑː'],
+  [/ɑi/g, 'ai'],
+  [/ɑ(?!ː)/g, 'ɒ'],
+  [/ou|əu|oə|əʊ|oʊ/g, 'əʊ'],
   [/ei/g, 'eɪ'],
   [/ai/g, 'aɪ'],
   [/[ɔɒ]i/g, 'ɔɪ'],
   [/au/g, 'aʊ'],
-  [/iə/g, 'ɪə'],
-  [/uə/g, 'ʊə'],
-  [/[ɛe]ə/g, 'eə'],
   [/əː/g, 'ɜː'],
   [/ɒː/g, 'ɔː'],
   [/ɔ(?![ːɪ])/g, 'ɒ'],
   [/i(?!ː|$)/g, 'ɪ'],
+  [/([^aeɔ])ɪ$/g, '$1i'],
   [/u(?!ː)/g, 'ʊ'],
-  [/ɛ/g, 'e'],
+  [/hw/g, 'w'],
+  [new RegExp(`r(?![ˈˌ]?${VOWEL})`, 'g'), ''],
 ] as const
 
-const VOWELS = /[eaɔ]ɪ|[aəɪʊ]ʊ|[ɪʊe]ə|[aæɑɒɔəɜɪʊʌeiuɚɝ]ː?/g
-const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌ][lnm](?=$|[^aæɑɒɔəɜɪʊʌeiujz])/
-/** The consonants that can begin a syllable. */
-const ONSET = /(?:s?[ptk][rlwj]?|[bdɡfθ][rlwj]?|s[mnlwf]?|ʃr?|tʃ|dʒ|[mnhvð]j?|[lrwjzʒ])$/
-const UNSTRESSED_VOWELS: Record<string, string> = { ʌ: 'ə', ɜːr: 'ər', iː: 'i' }
-const STRESS_MARKS: Record<string, string> = { 0: '', 1: 'ˈ', 2: 'ˌ' }
+/** The British lengthen the a of these, which the source gives as in America. */
+const LONG_A_WORDS =
+  /bastard|blast|branch|cast(?!i)|enhanc|example|flask|freelanc|gasp|graph(?!ic)|grant|grasp|grass|lasting|mask|m(?:o)?ustache|pass(?=$|e[ds]|er|ing|port|word)|past[ou]r|plaster|raft|rasp|rather|sample|shaft|slant|stance|tranc/
 
-/** The source's transcription, or the American one where that is missing or misprinted. */
-export function choosePhonetic(word: string, written: string): string {
-  const ipa = cleanIpa(written)
-  const phonemes = CMU_WORDS.get(word)
-  if (!phonemes) return ipa
-  // "ɪə" and "ʊə" are one syllable or two, so their count proves nothing.
-  const isSound = /[ɪʊ]ə/.test(ipa) || countSyllables(ipa) === phonemes.match(/\d/g)?.length
-  return isSound ? ipa : phonemesToIpa(phonemes)
-}
+const VOWELS = /[eaɔ]ɪ|[aə]ʊ|[ɪʊe]ə|[aæɑɒɔəɜɪʊʌeiu]ː?/g
+const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌ][lnm](?=$|[^aæɑɒɔəɜɪʊʌeiujz])/g
 
-/** The stress mark goes before the longest possible onset. */
-export function phonemesToIpa(phonemes: string): string {
-  let ipa = ''
-  let consonants = ''
-  for (const phoneme of phonemes.split(' ')) {
-    const stress = /\d/.exec(phoneme)?.[0]
-    const sign = PHONEMES.get(phoneme.replace(/\d/, ''))
-    // Some lines end in a comment.
-    if (!sign) break
-    if (!stress) {
-      consonants += sign
-      continue
-    }
-    const vowel = stress === '0' ? (UNSTRESSED_VOWELS[sign] ?? sign) : sign
-    const onset = ipa ? consonants.length - (ONSET.exec(consonants)?.[0].length ?? 0) : 0
-    ipa += consonants.slice(0, onset) + STRESS_MARKS[stress] + consonants.slice(onset) + vowel
-    consonants = ''
+/**
+ * Makes the function that tells a word's British IPA: the source's transcription, which is British
+ * too, or one made from related words or from the American dictionary.
+ */
+export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Inflection>) {
+  function writtenIpa(word: string): string {
+    const ipa = cleanIpa(ecdict.get(word)?.rows.find((row) => row.phonetic)?.phonetic ?? '')
+    const syllables = CMU_WORDS.get(word)?.match(/\d/g)?.length
+    // Some are cut off in the middle.
+    if (syllables && syllables - countSyllables(ipa) > 1) return ''
+    return LONG_A_WORDS.test(word) ? ipa.replace(/æ(?=[sfnmðʃ])/, 'ɑː') : ipa
   }
-  ipa = (ipa + consonants).replace(/ˌ(?=[^ˈ]{1,3}ˈ)/g, '')
-  return phonemes.match(/\d/g)?.length === 1 ? withoutStress(ipa) : ipa
+
+  function ipaFromAmerican(word: string): string {
+    const phonemes = CMU_WORDS.get(word)
+    return phonemes ? toBritishIpa(word, phonemes) : ''
+  }
+
+  /** For a regular form, whose own transcription is often its lemma's. */
+  function formIpa(word: string): string {
+    const { lemma = '', isRegular = false, kinds = '' } = inflections.get(word) ?? {}
+    const ipa = isRegular ? ipaOfDerived(word, transcribe, lemma) : ''
+    const american = ipaFromAmerican(word)
+    // The lemma's transcription is the noun's: an ˈobject, but obˈjected.
+    const isVerbStress = /[pdi]/.test(kinds) && ipa.startsWith('ˈ') && /^[^ˈ]+ˈ/.test(american)
+    return isVerbStress ? american : ipa
+  }
+
+  function transcribe(word: string): string {
+    const listed = PHONETICS.get(word)
+    if (listed) return listed
+    const americanSpelling = AMERICAN_SPELLINGS.reduce(
+      (text, [british, american]) => text.replace(british, american),
+      word,
+    )
+    return tidyStress(
+      formIpa(word) ||
+        writtenIpa(word) ||
+        ipaOfDerived(word, writtenIpa) ||
+        ipaFromAmerican(word) ||
+        joinUnlessMissing(word.includes('-') ? word.split('-').map(transcribe) : [], '') ||
+        writtenIpa(americanSpelling),
+    )
+  }
+
+  return (term: string): string =>
+    term.includes(' ')
+      ? joinUnlessMissing(term.split(' ').map(transcribe), ' ') || writtenIpa(term)
+      : transcribe(term)
 }
 
-/** The first variant in modern signs; empty when it is garbled. */
+/** One variant in modern signs; empty when it is garbled. */
 function cleanIpa(written: string): string {
-  const [firstVariant = ''] = written
-    // A dot before the main stress marks secondary stress; any other separates variants.
-    .replace(/^([^'.]*)\.(?=[^.]*')/, '$1,')
+  // Beside a main stress, a dot between sounds marks a secondary one; it separates variants as well.
+  const marked = /['ˈ]/.test(written) ? written.replace(/\.(?=[^\s'ˈ-])/g, ',') : written
+  const variants = marked
     .replace(/^[\s/[\]]+|[\s/[\]]+$/g, '')
-    .split(/[;；.]|,\s| {2}|\s-|\//)
-  let ipa = firstVariant.replace(/[\\()（）.\s-]/g, '')
+    .split(/[;；./]|,(?=[\s'-]|[^,]*-$)| {2}|\s-/)
+  const [first = '', second = ''] = variants.map((variant) => variant.trim())
+  // The source has the American variant of "bath" first.
+  let ipa = second && second === first.replace('æ', 'ɑ:') ? second : first
+  if (ipa.startsWith('-')) return ''
   for (const [old, modern] of MODERN_SIGNS) ipa = ipa.replace(old, modern)
-  if (countSyllables(ipa) === 1) ipa = withoutStress(ipa)
-  return /^[ˈˌa-zæðŋɑɒɔəɜɡɪʃʊʌʒθːɚɝ]+$/.test(ipa) && countSyllables(ipa) > 0 ? ipa : ''
+  return /^[ˈˌa-zæðŋɑɒɔəɜɡɪʃʊʌʒθː]+$/.test(ipa) ? ipa : ''
+}
+
+function joinUnlessMissing(parts: string[], separator: string): string {
+  return parts.every(Boolean) ? parts.join(separator) : ''
+}
+
+/** The last main stress stays, with no secondary one behind it; a single syllable has none. */
+function tidyStress(ipa: string): string {
+  if (countSyllables(ipa) < 2) return ipa.replace(/[ˈˌ]/g, '')
+  const parts = ipa.split('ˈ')
+  const last = parts.pop()!
+  if (parts.length === 0) return `ˈ${last.replaceAll('ˌ', '')}`
+  return `${parts.join('ˌ').replace(/ˌ+/g, 'ˌ')}ˈ${last.replaceAll('ˌ', '')}`
 }
 
 function countSyllables(ipa: string): number {
-  return (ipa.match(VOWELS)?.length ?? 0) + Number(SYLLABIC_CONSONANT.test(ipa))
-}
-
-function withoutStress(ipa: string): string {
-  return ipa.replace(/[ˈˌ]/g, '')
+  return (ipa.match(VOWELS)?.length ?? 0) + (ipa.match(SYLLABIC_CONSONANT)?.length ?? 0)
 }

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import type { Ecdict } from '../ecdict'
+import { createTranscriber } from '../phonetics'
+
+const SOURCE = {
+  go: 'gou',
+  home: "'hәjm",
+  letter: "'letә(r)",
+  bath: 'bæθ. bɑ:θ',
+  object: "'ɒbdʒikt",
+  vote: 'vәut',
+  gentle: "'dʒentl",
+  total: "'tәutl",
+  ecosystem: "'i:kәu",
+}
+const FORMS = { voted: 'vote', objected: 'object', letters: 'letter' }
+
+const ecdict = new Map(
+  Object.entries(SOURCE).map(([word, phonetic]) => [word, { rows: [{ word, phonetic }] }]),
+) as unknown as Ecdict
+const inflections = new Map(
+  Object.entries(FORMS).map(([form, lemma]) => [form, { lemma, kinds: 'pds', isRegular: true }]),
+)
+const transcribe = createTranscriber(ecdict, inflections)
+
+test.each([
+  ['go', 'ɡəʊ', 'an American vowel in the source'],
+  ['home', 'həʊm', 'a misprint'],
+  ['letter', 'ˈletə', 'an r that only Americans speak'],
+  ['bath', 'bɑːθ', 'the American variant first'],
+  ['voted', 'ˈvəʊtɪd', 'a form without a transcription'],
+  ['letters', 'ˈletəz', 'a plural'],
+  ['objected', 'əbˈdʒektɪd', 'a verb form that is not stressed like the noun'],
+  ['gently', 'ˈdʒentli', 'an adverb that loses a syllable'],
+  ['totally', 'ˈtəʊtəli', 'an adverb that keeps it'],
+  ['ecosystem', 'ˈiːkəʊsɪstəm', 'a transcription that is cut off'],
+  ['workplace', 'ˈwɜːkpleɪs', 'a word that only the American dictionary has'],
+  ['bath home', 'bɑːθ həʊm', 'a phrase'],
+  ['qwzx', '', 'an unknown word'],
+])('"%s" sounds like /%s/: %s', (word, ipa) => {
+  expect(transcribe(word)).toBe(ipa)
+})
