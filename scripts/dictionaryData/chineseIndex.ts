@@ -15,11 +15,12 @@ export function createChineseIndexer(sources: Sources) {
   const { ranks, wordnet, lexicon, everydayTerms } = sources
   const everyday = new Set([...everydayTerms.values()].flat().map(({ term }) => term))
 
-  function termsGivenTo(word: string): string[] {
-    const parts = lexicon.get(word)?.parts ?? []
+  function termsGivenTo(word: string, skippedPos = ''): string[] {
+    const parts = lexicon.get(word)?.parts.filter(({ pos }) => pos !== skippedPos) ?? []
     const renderings = parts.flatMap((part) => part.renderings.map(bareSense))
+    const terms = everydayTerms.get(word)?.filter(({ pos }) => pos !== skippedPos) ?? []
     return [
-      ...(everydayTerms.get(word) ?? []).map(({ term }) => term),
+      ...terms.map(({ term }) => term),
       // People search for 生气, not for 生气的.
       ...renderings.flatMap((rendering) => [rendering.replace(/[的地]$/, ''), rendering]),
     ].filter(isChineseTerm)
@@ -27,9 +28,8 @@ export function createChineseIndexer(sources: Sources) {
 
   /** A plural is found by what its singular doesn't mean, as "glasses" is by 眼镜; a verb form never. */
   function termsGivenToForm(word: string, lemma: string): string[] {
-    if (lexicon.get(word)?.parts[0]?.pos !== 'n.') return []
     const known = termsGivenTo(lemma)
-    return termsGivenTo(word).filter((term) => !known.includes(term))
+    return termsGivenTo(word, 'v.').filter((term) => !known.includes(term))
   }
 
   return ({ word, rank = RAREST_RANK, lines, formOf }: Entry): Map<string, number> => {

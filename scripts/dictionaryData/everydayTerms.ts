@@ -16,8 +16,10 @@ export function readEverydayTerms(lexicon: Lexicon): EverydayTerms {
     for (const item of written.join(' ').split(', ')) {
       const [, namedPos, word = ''] = /^([a-z]+\.)? ?(.*)$/.exec(item) ?? []
       const parts = lexicon.get(word)?.parts ?? []
-      const pos = parts.find((part) => !namedPos || part.pos === namedPos)?.pos
-      if (!pos) throw new Error(`${FILE}:${index + 1}: the lexicon has no "${item}"`)
+      const rendered = parts.find(({ renderings }) => renderings.includes(term))?.pos
+      const pos = namedPos ?? rendered ?? parts[0]?.pos
+      if (!parts.some((part) => part.pos === pos))
+        throw new Error(`${FILE}:${index + 1}: the lexicon has no "${item}"`)
       terms.set(word, [...(terms.get(word) ?? []), { term, pos }])
     }
   }

@@ -47,11 +47,11 @@ function describePhrase({ word: phrase, lines }: Entry, sources: Sources) {
   const hasSmallWord = words.some(
     (word) => PARTICLES.has(word) || isMainly(word, LINKING_CLASSES, lexicon),
   )
-  const hasContentWord = words.some(
-    (word) =>
-      (ranks.get(word) ?? UNRANKED) > LAST_FUNCTION_RANK ||
-      !isMainly(word, FUNCTION_CLASSES, lexicon),
-  )
+  const isFunctionWord = (word: string) =>
+    (ranks.get(word) ?? UNRANKED) <= LAST_FUNCTION_RANK &&
+    isMainly(word, FUNCTION_CLASSES, lexicon) &&
+    !lexicon.get(word)?.parts.some(({ pos }) => pos === 'v.')
+  const hasContentWord = !words.every(isFunctionWord)
   return {
     w: phrase,
     tier: isEstablished || (hasSmallWord && hasContentWord && rarestRank <= 4000) ? 'A' : 'B',
