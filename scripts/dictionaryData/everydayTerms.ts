@@ -18,8 +18,9 @@ export function readEverydayTerms(lexicon: Lexicon): EverydayTerms {
       const parts = lexicon.get(word)?.parts ?? []
       const rendered = parts.find(({ renderings }) => renderings.includes(term))?.pos
       const pos = namedPos ?? rendered ?? parts[0]?.pos
-      if (!parts.some((part) => part.pos === pos))
+      if (!pos || !parts.some((part) => part.pos === pos)) {
         throw new Error(`${FILE}:${index + 1}: the lexicon has no "${item}"`)
+      }
       terms.set(word, [...(terms.get(word) ?? []), { term, pos }])
     }
   }

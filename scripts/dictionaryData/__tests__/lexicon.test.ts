@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readEverydayTerms } from '../everydayTerms'
 import { parseLexicon } from '../lexicon'
 
 test('an entry holds its parts of speech, renderings and example', () => {
@@ -52,4 +53,10 @@ test.each([
   const lastLine = `some.txt:${lines.split('\n').length}: `
   expect(() => parseLexicon(lines, 'some.txt')).toThrow(lastLine)
   expect(() => parseLexicon(lines, 'some.txt')).toThrow(reason)
+})
+
+test('an everyday term needs an English word of the lexicon', () => {
+  expect(() => readEverydayTerms(parseLexicon('duck | n. 鸭子', 'some.txt'))).toThrow(
+    /^lists\/everydayTerms\.txt:\d+: the lexicon has no "/,
+  )
 })
