@@ -17,7 +17,7 @@ export function createChineseIndexer(sources: Sources) {
 
   function termsGivenTo(word: string, skippedPos = ''): string[] {
     const parts = lexicon.get(word)?.parts.filter(({ pos }) => pos !== skippedPos) ?? []
-    const renderings = parts.flatMap((part) => part.renderings.map(bareSense))
+    const renderings = parts.flatMap((part) => part.renderings.map(withoutRemarks))
     const terms = everydayTerms.get(word)?.filter(({ pos }) => pos !== skippedPos) ?? []
     return [
       ...terms.map(({ term }) => term),
@@ -53,7 +53,7 @@ export function createChineseIndexer(sources: Sources) {
     for (const [row, { senses, isNote }] of lines.entries()) {
       if (isNote) continue
       for (const [place, sense] of senses.entries()) {
-        const bare = bareSense(sense)
+        const bare = withoutRemarks(sense)
         addSense(bare, Math.round(600 / (1 + place + row / 2)) + frequency)
         if (bare.length < 2 || !ranks.has(word)) continue
         for (const term of segmentChinese(bare)) {
@@ -65,6 +65,6 @@ export function createChineseIndexer(sources: Sources) {
   }
 }
 
-function bareSense(sense: string): string {
+function withoutRemarks(sense: string): string {
   return sense.replace(/（[^）]*）|[（）…]/g, '').trim()
 }
