@@ -30,11 +30,11 @@ export {
   getCardIdsOfDeck,
   getCardsByDeckPaginated,
   nextNewCardOrder,
+  readImportedCardKeys,
   UNSTUDIED,
   updateCard,
 } from './cards/cards'
 export { cardWordOf, numberDuplicateCardWords } from './cards/cardWords'
-export * from './cards/importedCards'
 export * from './cards/noteFront'
 export {
   type CardifyAction,

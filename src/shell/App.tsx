@@ -1,4 +1,5 @@
-import { useEffect } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { HashRouter } from 'react-router-dom'
 import { DailyArticleProvider } from '../ai/shorts/DailyArticleProvider'
 import { AuthProvider } from '../platform/account/AuthProvider'
 import { useTheme } from '../platform/theme/useTheme'
@@ -6,7 +7,7 @@ import { AppChildren } from './AppChildren'
 import { ErrorBoundary } from './ErrorBoundary'
 import { startTasks } from './startTasks'
 import { VersionGate } from './updates/VersionGate'
-import { AppRouter } from './view/AppRouter'
+import { preloadScreens } from './view/Screen'
 
 /** The root of the app; lives until the page closes. */
 export function App() {
@@ -25,4 +26,24 @@ export function App() {
       </VersionGate>
     </ErrorBoundary>
   )
+}
+
+/** Late enough to leave the first page alone. */
+const PRELOAD_AFTER_MS = 2500
+
+/**
+ * The hash router. At first a navigation keeps the old page in view until the new one's code is
+ * there; once all code is loaded, pages change within the frame of the tap.
+ */
+function AppRouter({ children }: { children: ReactNode }) {
+  const [allLoaded, setAllLoaded] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(async () => {
+      setAllLoaded(await preloadScreens())
+      // An open tab must be able to save its data even when the site has gone.
+      await import('../settings/backup/backupExport').catch(() => {})
+    }, PRELOAD_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return <HashRouter useTransitions={!allLoaded}>{children}</HashRouter>
 }

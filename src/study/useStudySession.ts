@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { isCardDue } from '../db/database'
+import { watchAppState } from '../platform/appState'
 import { useDelayedFlag } from '../utils/useDelayedFlag'
 import { pickDisplayCard } from './queueOrder'
-import { createStudyEngine } from './session/engine'
+import { createStudyEngine, type StudyEngine } from './session/engine'
 import { effectiveNewTarget, type StudySession } from './session/state'
 import { averageAnswerSecs, hasNewCardSupply } from './session/transitions'
-import { watchUserActivity } from './session/userActivity'
 import { useQueueMedia } from './useQueueMedia'
 import { useTailFiller } from './useTailFiller'
 
@@ -82,6 +82,25 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
       return isUndone
     },
   }
+}
+
+/**
+ * Reports input and the visibility of the page to the session, until the returned function is
+ * called.
+ */
+function watchUserActivity({ noteActivity, wake, hide }: StudyEngine): () => void {
+  const ended = new AbortController()
+  const { signal } = ended
+  for (const event of ['touchstart', 'click', 'keydown', 'mousedown']) {
+    document.addEventListener(event, noteActivity, { capture: true, passive: true, signal })
+  }
+  document.addEventListener(
+    'visibilitychange',
+    () => (document.visibilityState === 'visible' ? wake() : hide()),
+    { signal },
+  )
+  watchAppState((isActive) => (isActive ? wake() : hide()), signal)
+  return () => ended.abort()
 }
 
 /**

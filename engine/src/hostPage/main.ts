@@ -1,10 +1,11 @@
 import { listenForKeys } from '../controller/keys'
 import { startController } from '../controller/start'
 import { listenForWheel } from '../controller/wheel'
-import { MSG } from '../protocol'
+import { MSG, type ReaderLocation } from '../protocol'
+import { page } from '../view/pageGlobals'
 import { postToApp } from './app'
-import { installBridge } from './bridge'
 import { answerCommands } from './commands'
+import { followReading } from './textReports'
 
 /** The script of the reader page. The book goes on opening after the page has said that it is ready. */
 Object.assign(window, { __readerMSG: MSG })
@@ -14,3 +15,20 @@ listenForKeys(document)
 listenForWheel(document)
 startController()
 postToApp('readerReady')
+
+/** Gives the page controller its way to the app. */
+function installBridge(): void {
+  page.hostBridge = { callHandler }
+}
+
+function callHandler(name: string, data?: unknown): void {
+  if (name === 'onRelocated' && data) followReading(data as ReaderLocation)
+  postToApp(name, name === 'onSelectionEnd' ? withoutRange(data) : data)
+}
+
+/** A live range cannot be copied into a message, which would be lost with it. */
+function withoutRange(data: unknown): unknown {
+  if (typeof data !== 'object' || data === null) return data
+  const { range: _range, ...selection } = data as { range?: Range }
+  return selection
+}

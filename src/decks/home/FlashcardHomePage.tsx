@@ -1,19 +1,22 @@
-import { type CSSProperties, useCallback, useRef, useState } from 'react'
+import { type CSSProperties, useCallback, useEffect, useRef, useState } from 'react'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useIdleTask } from '../../platform/prefetch/useIdleTask'
-import { Button } from '../../ui/controls/Button'
+import { setStatusBarStyle } from '../../platform/theme/systemTheme'
+import { useTheme } from '../../platform/theme/useTheme'
+import { Button, IconButton } from '../../ui/controls/Button'
+import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
 import { SkeletonBlock } from '../../ui/skeletons/blocks'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { HomeSkeleton } from '../../ui/skeletons/tabPages'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { prefetchDeckCards } from '../deck/deckCardsCache'
+import { ImportProgressButton } from '../list/ImportProgressButton'
 import { useDecks } from '../list/useDecks'
 import { CollapsedTaskBar } from './CollapsedTaskBar'
 import { DeckCoverCard } from './DeckCoverCard'
 import { HandedOverPack } from './HandedOverPack'
-import { HomeHeader } from './HomeHeader'
 import { HomeInfoPanel } from './HomeInfoPanel'
 import { activeTotals, coverDeckOf, type DeckTotals, homeStartButtonState } from './homeDeck'
 import { useCollapsingHeader } from './useCollapsingHeader'
@@ -123,6 +126,31 @@ export function FlashcardHomePage() {
       </div>
       <HandedOverPack inView={inView} />
     </div>
+  )
+}
+
+interface HomeHeaderProps {
+  inView: boolean
+  /** The header stands on the dark cover, and the phone's status bar with it. */
+  inverted: boolean
+}
+
+const MENU_ITEMS: MenuItem[] = [
+  { icon: 'target', label: '难词诊所', onClick: () => navigateTo(ROUTES.reviewStats) },
+  { icon: 'swap', label: '切换牌组', onClick: () => navigateTo(ROUTES.decks) },
+]
+
+function HomeHeader({ inView, inverted }: HomeHeaderProps) {
+  const { resolvedTheme } = useTheme()
+  useEffect(() => setStatusBarStyle(inverted ? 'dark' : resolvedTheme), [inverted, resolvedTheme])
+  return (
+    <header className="page-head home-head" data-inverted={inverted}>
+      <h1 lang="en">Vantrel</h1>
+      {inView && <ImportProgressButton />}
+      <IconButton icon="search" label="词典查询" onClick={() => navigateTo(ROUTES.dictionary)} />
+      <IconButton icon="chart" label="学习统计" onClick={() => navigateTo(ROUTES.stats)} />
+      <MoreMenuButton items={MENU_ITEMS} />
+    </header>
   )
 }
 

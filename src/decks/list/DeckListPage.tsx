@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import {
   type Deck,
   deleteDeck,
@@ -12,6 +12,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
+import { Icon } from '../../ui/icons/Icon'
 import type { MenuAnchor } from '../../ui/overlays/Menu'
 import { type ToastOptions, useToast } from '../../ui/overlays/useToast'
 import { DeckListSkeleton } from '../../ui/skeletons/cards'
@@ -19,10 +20,15 @@ import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { NewWordbookForm } from '../../words/wordbook/NewWordbookForm'
 import { ApkgImportDialog } from '../pack/ApkgImportDialog'
 import { DeckGroupNote } from './DeckGroupNote'
-import { DeckGroupTabs } from './DeckGroupTabs'
 import { DeckListRow } from './DeckListRow'
 import { DeckRowMenu } from './DeckRowMenu'
-import { type DeckGroup, firstFilledGroup, groupDecks } from './deckGroups'
+import {
+  DECK_GROUP_TABS,
+  type DeckGroup,
+  type DeckGroups,
+  firstFilledGroup,
+  groupDecks,
+} from './deckGroups'
 import { ImportProgressButton } from './ImportProgressButton'
 import { RenameWordbookDialog } from './RenameWordbookDialog'
 import { useDecks } from './useDecks'
@@ -138,6 +144,38 @@ export function DeckListPage() {
         onClose={closeOverlay}
       />
       <ApkgImportDialog open={overlay?.kind === 'import'} onClose={closeOverlay} />
+    </div>
+  )
+}
+
+interface DeckGroupTabsProps {
+  groups: DeckGroups
+  current: DeckGroup
+  onChoose: (group: DeckGroup) => void
+}
+
+function DeckGroupTabs({ groups, current, onChoose }: DeckGroupTabsProps) {
+  const index = DECK_GROUP_TABS.findIndex(({ key }) => key === current)
+  return (
+    <div className="column deck-groups">
+      <fieldset
+        className="segmented"
+        aria-label="牌组分类"
+        style={{ '--thumb-index': index } as CSSProperties}
+      >
+        {DECK_GROUP_TABS.map(({ key, title, icon }) => (
+          <button
+            key={key}
+            type="button"
+            aria-pressed={key === current}
+            onClick={() => onChoose(key)}
+          >
+            <Icon name={icon} size={16} />
+            {title}
+            <small className="num">{groups[key].length}</small>
+          </button>
+        ))}
+      </fieldset>
     </div>
   )
 }

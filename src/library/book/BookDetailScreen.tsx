@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router-dom'
 import { type Book, bookFormatOf, isTrashed } from '../../db/database'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
@@ -14,6 +14,7 @@ import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
 import { useToast } from '../../ui/overlays/useToast'
 import { BookDetailSkeleton } from '../../ui/skeletons/books'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { clamp } from '../../utils/clamp'
 import { RecommendBookDialog } from '../sharedList/RecommendBookDialog'
 import { isAnalysisComplete } from '../sharedList/recommendable'
 import { readUploadedBooks } from '../sharedList/uploadedBooks'
@@ -23,7 +24,6 @@ import { bookDetailCache } from './bookDetailCache'
 import { CollapsedDetailBar } from './report/BookDetailHeader'
 import { TxtResplitDialog } from './TxtResplitDialog'
 import { useBookReport } from './useBookReport'
-import { useHeaderCollapse } from './useHeaderCollapse'
 import './bookDetailScreen.css'
 
 export function BookDetailScreen() {
@@ -151,4 +151,27 @@ function MainAction({ book, notify }: { book: Book; notify: (message: string) =>
       </Button>
     </div>
   )
+}
+
+const DETAIL_HEADER_COLLAPSE_START_PX = 120
+const DETAIL_HEADER_COLLAPSE_END_PX = 180
+
+/** Keeps `--bd-collapse-p` of the stage at how far the book's header has scrolled away, 0 to 1. */
+function useHeaderCollapse(ready: boolean) {
+  const stageRef = useRef<HTMLDivElement>(null)
+  const scrollRef = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new content may move the scroll position
+  useLayoutEffect(() => {
+    const scroller = scrollRef.current
+    if (!scroller) return
+    const update = () => {
+      const passed = scroller.scrollTop - DETAIL_HEADER_COLLAPSE_START_PX
+      const share = passed / (DETAIL_HEADER_COLLAPSE_END_PX - DETAIL_HEADER_COLLAPSE_START_PX)
+      stageRef.current?.style.setProperty('--bd-collapse-p', `${clamp(share, 0, 1)}`)
+    }
+    update()
+    scroller.addEventListener('scroll', update, { passive: true })
+    return () => scroller.removeEventListener('scroll', update)
+  }, [ready])
+  return { stageRef, scrollRef }
 }

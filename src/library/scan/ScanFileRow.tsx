@@ -1,7 +1,6 @@
-import { memo } from 'react'
+import { memo, useEffect, useRef } from 'react'
 import { bookFormatFromFileName } from '../../db/books/bookFiles'
 import { Checkbox } from '../../ui/controls/Checkbox'
-import { useLongPress } from '../../ui/controls/useLongPress'
 import { ScanBadge, ScanFormatBadge } from './ScanBadge'
 import { formatFileSize, SCAN_LONG_PRESS_MS } from './scannedBooks'
 import { isSelectable, type ScanRow } from './scanRows'
@@ -66,4 +65,30 @@ export const ScanFileRow = memo(function ScanFileRow({
 function ScanStatusBadge({ row: { state, status } }: { row: ScanRow }) {
   const shown = state === 'importing' || state === 'failed' ? state : status
   return <ScanBadge {...BADGES[shown]} stretch />
+}
+
+/** Handlers to spread on an element. The click that ends a long press is swallowed. */
+function useLongPress(onLongPress: () => void, delayMs: number) {
+  const press = useRef({ timer: 0, fired: false }).current
+  const cancel = () => clearTimeout(press.timer)
+  useEffect(() => () => clearTimeout(press.timer), [press])
+  return {
+    onTouchStart() {
+      cancel()
+      press.fired = false
+      press.timer = window.setTimeout(() => {
+        press.fired = true
+        onLongPress()
+      }, delayMs)
+    },
+    onTouchMove: cancel,
+    onTouchEnd: cancel,
+    onTouchCancel: cancel,
+    onClickCapture(event: React.MouseEvent) {
+      if (!press.fired) return
+      press.fired = false
+      event.preventDefault()
+      event.stopPropagation()
+    },
+  }
 }

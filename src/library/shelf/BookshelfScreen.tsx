@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useDailyArticleContext } from '../../ai/shorts/DailyArticleProvider'
 import { ShortTiles } from '../../ai/shorts/screens/ShelfShorts'
-import type { ShelfBook } from '../../db/database'
+import { type ShelfBook, trashBook } from '../../db/database'
 import { useIdleTask } from '../../platform/prefetch/useIdleTask'
 import { prefetchReadingStats } from '../../reader/stats/readingStats'
 import { Banner } from '../../ui/controls/Banner'
+import { Checkbox } from '../../ui/controls/Checkbox'
 import { ScrollView } from '../../ui/controls/ScrollView'
 import { FilterTabs } from '../../ui/controls/SegmentedControl'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
@@ -15,7 +16,6 @@ import { ShelfBooks } from './ShelfBooks'
 import { ShelfHeader } from './ShelfHeader'
 import { ShelfPdfImports } from './ShelfPdfImports'
 import { findRecentBook } from './shelfOrder'
-import { TrashBookDialog } from './TrashBookDialog'
 import { useBookshelf } from './useBookshelf'
 import { usePdfIntake } from './usePdfIntake'
 import { useShelfImport } from './useShelfImport'
@@ -132,6 +132,39 @@ export function BookshelfScreen() {
         />
       )}
     </div>
+  )
+}
+
+function TrashBookDialog({ book, onClose }: { book: ShelfBook; onClose: () => void }) {
+  const [dropFile, setDropFile] = useState(false)
+
+  function moveToTrash() {
+    onClose()
+    trashBook(book.id, { dropFile }).catch((error) => console.error('Failed to trash book:', error))
+  }
+
+  return (
+    <ConfirmDialog
+      open
+      title="移入回收站"
+      message={`将《${book.title}》移入回收站。笔记与阅读进度会保留，可在「设置 › 回收站」恢复。`}
+      confirmLabel="移入回收站"
+      onConfirm={moveToTrash}
+      onCancel={onClose}
+    >
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is its control */}
+      <label className="shelf-drop-file">
+        <Checkbox checked={dropFile} onChange={() => setDropFile(!dropFile)} />
+        <span>
+          同时删除源文件
+          <small>
+            {dropFile
+              ? '源文件删除后，恢复时需重新选择该 EPUB 文件'
+              : '节省空间；之后恢复需重新选择该 EPUB 文件'}
+          </small>
+        </span>
+      </label>
+    </ConfirmDialog>
   )
 }
 

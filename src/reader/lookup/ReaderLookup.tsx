@@ -1,7 +1,12 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useId, useRef, useSyncExternalStore } from 'react'
 import { isMultiWord } from '../../ai/parse/selectionKind'
 import { getStagedWordHistory, type StagedWord } from '../../db/database'
 import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictClient'
+import {
+  playWordPronunciation,
+  stopPronunciationFor,
+  subscribePronunciationErrors,
+} from '../../dictionary/pronunciationPlayer'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import type { ReaderSettingValues } from '../appearance/readerSettings'
@@ -13,7 +18,6 @@ import type { ShowToast } from '../screen/readerToast'
 import { buildQuickCardPayload } from './quickCardPayload'
 import { shownEntryOf } from './shownEntry'
 import { useLookupAnalysis } from './useLookupAnalysis'
-import { useLookupSpeech } from './useLookupSpeech'
 import { useQuickCard } from './useQuickCard'
 import type { SelectedText, SelectionControl } from './useSelection'
 
@@ -151,4 +155,29 @@ function useLookupHighlight(
     if (wasOpen.current && !open) commands.hideLookupHighlight()
     wasOpen.current = open
   }, [open, commands])
+}
+
+const FAILURE_TOAST_MS = 2600
+
+/** Speaks `word` once for each lookup, as soon as there is one, and stops when the lookup ends. */
+function useLookupSpeech(word: string | null, nonce: number, showToast: ShowToast): void {
+  const owner = useId()
+  const speak = useEffectEvent(() => {
+    if (word) void playWordPronunciation(word.trim(), owner, { silent: true })
+  })
+  const hasWord = Boolean(word)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same word is spoken for each lookup
+  useEffect(() => {
+    if (!hasWord) return
+    speak()
+    return () => stopPronunciationFor(owner)
+  }, [hasWord, nonce, owner])
+
+  useEffect(
+    () =>
+      subscribePronunciationErrors(() =>
+        showToast('发音获取失败，点击重试', null, FAILURE_TOAST_MS),
+      ),
+    [showToast],
+  )
 }

@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
-import type { EpubBookmark } from '../../db/database'
+import { db, type EpubBookmark, getStagedWordsWithCounts } from '../../db/database'
+import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import type { ReaderSettingValues, ReadingMode } from '../appearance/readerSettings'
+import type { ReaderCommands } from '../host/bridge'
 import type { OpenBook } from '../host/openBook'
 import type { ReaderBridgeCallbacks } from '../host/pageEvents'
 import type { Reader } from '../host/useReader'
 import { bookHighlights } from './highlights'
 import { useTierColors } from './useTierColors'
-import { useWordMarks } from './useWordMarks'
 
 interface PageMarksOptions {
   book: OpenBook
@@ -47,4 +48,39 @@ export function usePageMarks(options: PageMarksOptions): ReaderBridgeCallbacks {
   const allowsGlosses =
     book.kind === 'book' && (readingMode === 'scrolled' || readingMode === 'paginated')
   return useTierColors(bridge, frame, settings, { isReady, allowsGlosses })
+}
+
+/**
+ * Marks the book's staged words in the page, anew in every chapter. `frame` is null until it is
+ * ready.
+ */
+function useWordMarks(
+  bookId: number,
+  commands: ReaderCommands,
+  frame: HTMLIFrameElement | null,
+  chapter: string,
+  { wordMarking, theme }: ReaderSettingValues,
+): void {
+  const count = useLiveStoreQuery(() => countMarkedWords(bookId), [bookId], 0)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page marks only the chapters it has loaded
+  useEffect(() => {
+    if (!frame) return
+    if (!wordMarking || !count) return commands.clearWordMarks()
+    let isCurrent = true
+    getStagedWordsWithCounts(bookId).then(
+      (words) => isCurrent && commands.markWords(words, theme),
+      (error) => console.error('[WordMark] re-mark failed:', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [bookId, commands, frame, chapter, wordMarking, theme, count])
+}
+
+function countMarkedWords(bookId: number): Promise<number> {
+  return db.stagedWords
+    .where({ bookId })
+    .filter((word) => word.highlightInReader !== false)
+    .count()
 }

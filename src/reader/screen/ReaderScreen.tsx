@@ -1,11 +1,18 @@
-import { useCallback } from 'react'
+import { useCallback, useEffect } from 'react'
+import { nativeBridge } from '../../platform/nativeBridge'
+import { useBackTarget } from '../../platform/navigation/hardwareBack'
+import { ROUTES } from '../../platform/navigation/routes'
+import { setStatusBarStyle } from '../../platform/theme/systemTheme'
+import { getThemeState, resolveTheme } from '../../platform/theme/themeStore'
+import { Button } from '../../ui/controls/Button'
+import { Spinner } from '../../ui/controls/Progress'
+import { StateMessage } from '../../ui/controls/StateMessage'
 import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'
-import { useReaderSettings } from '../appearance/useReaderSettings'
+import type { ReaderTheme } from '../appearance/pageThemes'
+import { type ReaderSettings, useReaderSettings } from '../appearance/useReaderSettings'
 import { type OpenBook, openBook } from '../host/openBook'
-import { ReaderNotice } from './ReaderNotice'
 import { ReadingView } from './ReadingView'
-import { useDeviceDisplay } from './useDeviceDisplay'
 import './readerScreen.css'
 
 interface ReaderScreenProps {
@@ -46,6 +53,34 @@ export function ReaderScreen({ bookId, focusCfi }: ReaderScreenProps) {
   )
 }
 
+interface ReaderNoticeProps {
+  theme: ReaderTheme
+  kind: 'loading' | 'missing' | 'failed'
+  message?: string
+}
+
+/** What stands in the place of a book that is not there, or not yet. */
+function ReaderNotice({ theme, kind, message }: ReaderNoticeProps) {
+  const { goBack } = useBackTarget({ fallback: ROUTES.bookshelf })
+  return (
+    <div className="reader-root reader-notice" data-reader-theme={theme}>
+      {kind === 'loading' ? (
+        <Spinner />
+      ) : (
+        <StateMessage
+          kind={kind === 'failed' ? 'error' : 'empty'}
+          title={kind === 'failed' ? 'Failed to load book' : 'Book not found'}
+          text={message || undefined}
+        >
+          <Button small onClick={goBack}>
+            返回
+          </Button>
+        </StateMessage>
+      )}
+    </div>
+  )
+}
+
 async function open(bookId: number): Promise<Opening> {
   try {
     const book = bookId > 0 && (await openBook(bookId))
@@ -53,4 +88,16 @@ async function open(bookId: number): Promise<Opening> {
   } catch (error) {
     return { phase: 'failed', message: errorMessage(error, '') }
   }
+}
+
+/** Sets the phone's status bar and brightness for the book, and resets both on unmount. */
+function useDeviceDisplay({ theme, brightness, isLoading }: ReaderSettings): void {
+  useEffect(() => setStatusBarStyle(theme === 'dark' ? 'dark' : 'light'), [theme])
+  useEffect(() => () => setStatusBarStyle(resolveTheme(getThemeState())), [])
+
+  useEffect(() => {
+    if (isLoading || !nativeBridge.isNative()) return
+    nativeBridge.brightness.setBrightness({ brightness }).catch(() => {})
+    return () => void nativeBridge.brightness.resetBrightness().catch(() => {})
+  }, [brightness, isLoading])
 }

@@ -1,5 +1,11 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import { useLocation } from 'react-router-dom'
+import {
+  getAllUncardedStagedWords,
+  prefetchCardifiedSenses,
+  prefetchCardLinkInfo,
+} from '../../db/database'
+import { prefetchCandidates } from '../../dictionary/senseCandidates'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -8,10 +14,11 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { CardifySkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { useLoaded } from '../../ui/useLoaded'
+import { pruneCardifyDrafts } from '../editor/cardifyDrafts'
 import { CardifyDoneScreen } from './CardifyDoneScreen'
 import { CARDIFY_TITLE, CardifyReview } from './CardifyReview'
-import { type CardifyVisit, currentWord } from './cardifyVisit'
-import { loadVisit } from './loadVisit'
+import { clearCardifySnapshot, takeStartPlace } from './cardifySnapshot'
+import { type CardifyVisit, currentWord, startVisit } from './cardifyVisit'
 import { useCardifyVisit } from './useCardifyVisit'
 import './cardifyPage.css'
 
@@ -55,4 +62,30 @@ function PlainPage({ children }: { children: ReactNode }) {
 
 function leave(): void {
   navigateTo(ROUTES.staging, { replace: true })
+}
+
+/** Reads the words without a card and all that their editors need. Null when the page has closed. */
+async function loadVisit(focusWordId: unknown, closed: AbortSignal): Promise<CardifyVisit | null> {
+  pruneCardifyDrafts()
+  const { compare } = new Intl.Collator()
+  const words = await getAllUncardedStagedWords()
+  words.sort((a, b) => compare(a.word, b.word) || a.createdAt - b.createdAt)
+  const [candidates, cardifiedSenses, linkInfo] = await Promise.all([
+    orEmpty(prefetchCandidates(words)),
+    orEmpty(prefetchCardifiedSenses(words)),
+    orEmpty(prefetchCardLinkInfo(words)),
+  ])
+  // The saved place is left for the next visit.
+  if (closed.aborted) return null
+  if (words.length === 0) clearCardifySnapshot()
+  const place = takeStartPlace(words, focusWordId)
+  return startVisit(words, place, { candidates, cardifiedSenses, linkInfo })
+}
+
+/** Cards can be made without any of these. */
+function orEmpty<Key, Value>(reading: Promise<Map<Key, Value>>): Promise<Map<Key, Value>> {
+  return reading.catch((error) => {
+    console.warn('[loadVisit]', error)
+    return new Map()
+  })
 }

@@ -1,7 +1,8 @@
 import { useState } from 'react'
-import { deleteStagedWord, type StagedWord } from '../../db/database'
+import { deleteStagedWord, type StagedWord, setHighlightInReaderForWord } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button } from '../../ui/controls/Button'
+import { Chip } from '../../ui/controls/Chip'
 import { useLeaving } from '../../ui/controls/motion'
 import { Icon } from '../../ui/icons/Icon'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
@@ -13,7 +14,6 @@ import { openLinkedWord } from '../links/openLinkedWord'
 import { NO_ANNOTATIONS, readAnnotations } from '../links/wordAnnotations'
 import { formOf, sentenceOf } from '../stagedWordText'
 import { DefinitionList } from './DefinitionList'
-import { HighlightSwitch } from './HighlightSwitch'
 import { OtherExcerptsPopover } from './OtherExcerptsPopover'
 import { useSiblings } from './useSiblings'
 import { WordHeading } from './WordHeading'
@@ -137,5 +137,33 @@ function WordDetail({
         onCancel={() => setConfirming(false)}
       />
     </>
+  )
+}
+
+interface HighlightSwitchProps {
+  word: StagedWord
+  /** Empty until they are read. */
+  siblings: StagedWord[]
+}
+
+/** Whether the reader marks the word in its book. */
+function HighlightSwitch({ word, siblings }: HighlightSwitchProps) {
+  const [chosen, setChosen] = useState<boolean>()
+  const records = siblings.length > 0 ? siblings : [word]
+  const on = chosen ?? records.some(({ highlightInReader }) => highlightInReader !== false)
+
+  function toggle() {
+    setChosen(!on)
+    setHighlightInReaderForWord(word.bookId, word.word, !on).catch(() => {
+      setChosen(undefined)
+      showToast('操作失败', { tone: 'error' })
+    })
+  }
+
+  return (
+    <Chip selected={on} onClick={toggle}>
+      <Icon name={on ? 'eye' : 'eye-off'} size={16} />
+      {on ? '高亮中' : '已关闭'}
+    </Chip>
   )
 }

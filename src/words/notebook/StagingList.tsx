@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import {
   db,
   getRootDeckId,
@@ -12,7 +12,6 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { showToast } from '../../ui/overlays/useToast'
-import { useReportFlag } from '../../utils/useReportFlag'
 import { StagedWordDetailModal } from '../detail/StagedWordDetailModal'
 import { type FocusPair, FocusPairView, findFocusPair } from './FocusPairView'
 import { StagedEntries, type StagingViewMode } from './StagedEntries'
@@ -126,6 +125,16 @@ export function StagingList({
       />
     </>
   )
+}
+
+/** Tells a parent when the flag turns true, and when it turns false again or the component unmounts. */
+function useReportFlag(flag: boolean, onChange: (flag: boolean) => void): void {
+  const report = useEffectEvent((value: boolean) => onChange(value))
+  useLayoutEffect(() => {
+    if (!flag) return
+    report(true)
+    return () => void report(false)
+  }, [flag])
 }
 
 async function goToDeckOfCard(cardId: number): Promise<void> {

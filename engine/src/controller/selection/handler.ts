@@ -7,7 +7,6 @@ import { attachHandleDragCapture } from './handleDrag'
 import { listenForLongPress } from './longPress'
 import { followMousePress, selectedDocuments } from './nativeSelection'
 import { getSelectionRange, handleSelection } from './payload'
-import { type SelectionPlatform, selectionPlatform } from './platform'
 
 /** How long a selection must rest to count as finished: no system tells when its handles are let go. */
 const REST_MS: Record<SelectionPlatform, number> = {
@@ -87,4 +86,13 @@ function followNativeSelection(view: View, doc: Document, index: number): void {
       sendToHost('onSelectionCleared')
     }
   })
+}
+
+/** How a chapter is selected in; the last class is every system that is none of the others. */
+type SelectionPlatform = 'windows' | 'harmony' | 'apple' | 'android'
+
+function selectionPlatform({ platform, userAgent } = navigator): SelectionPlatform {
+  if (platform.includes('Win')) return 'windows'
+  if (userAgent.includes('Phone; OpenHarmony')) return 'harmony'
+  return /Mac|iPhone|iPad/.test(platform) ? 'apple' : 'android'
 }

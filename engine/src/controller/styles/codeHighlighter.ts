@@ -1,8 +1,7 @@
 import type { HLJSApi } from 'highlight.js'
 import { rewriteText } from '../../marks/rewriteText'
-import { CODE_MARK } from '../../shared/text/markSpan'
+import { CODE_MARK, isMarkSpan } from '../../shared/text/markSpan'
 import { shownChapters } from '../page'
-import { languageOf, listingsOf } from './codeListings'
 
 const LINK_ID = 'nuvik-code-theme'
 /** On a listing that has its colours. */
@@ -94,4 +93,29 @@ async function linkTheme(theme: string, doc: Document): Promise<void> {
   } catch (error) {
     console.error('[CodeHighlighter] theme not loaded:', error)
   }
+}
+
+const LISTINGS = 'pre code, pre:is(.snippet, .code, [class*="language-"], [data-language])'
+
+/**
+ * The program listings of a chapter. Those with markup of their own, such as colours or references to
+ * notes, are left out and keep it.
+ */
+function listingsOf(doc: Document): Element[] {
+  return [...doc.querySelectorAll(LISTINGS)].filter((listing) =>
+    [...listing.querySelectorAll('*')].every(isMarkSpan),
+  )
+}
+
+/** The language that the markup of a listing names. */
+function languageOf(listing: Element): string | undefined {
+  const [, type] = /^(?:text|application)\/(.+)$/.exec(listing.getAttribute('type') ?? '') ?? []
+  const { parentElement: parent } = listing
+  const name = nameIn(listing) ?? type ?? (parent ? nameIn(parent) : undefined)
+  return name?.toLowerCase()
+}
+
+function nameIn(element: Element): string | undefined {
+  const [, name] = /(?:^|\s)lang(?:uage)?-(\S+)/.exec(element.getAttribute('class') ?? '') ?? []
+  return element.getAttribute('data-language') || name
 }

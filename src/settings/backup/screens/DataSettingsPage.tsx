@@ -1,4 +1,6 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { countTrashed } from '../../../db/database'
+import { clearPendingBackup, onBackupFile } from '../../../platform/incomingFiles/fileBus'
 import { nativeBridge } from '../../../platform/nativeBridge'
 import { useBackTarget } from '../../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../../platform/navigation/routeStore'
@@ -18,7 +20,7 @@ import { AudioCacheRow } from './AudioCacheRow'
 import { ExportRow } from './ExportRow'
 import { RestoreDialog } from './RestoreDialog'
 import { useBackupBanner } from './useBackupBanner'
-import { useFileRestore } from './useFileRestore'
+import { useRestoreFlow } from './useRestoreFlow'
 import './backupScreens.css'
 
 const CACHE_BANNER_MS = 2600
@@ -80,4 +82,27 @@ export function DataSettingsPage() {
       <RestoreDialog flow={flow} />
     </SettingsPage>
   )
+}
+
+/** The restore of a picked file, or of one that another app hands over. */
+function useFileRestore() {
+  /** Handed over while another file was being read or restored; its turn comes after that. */
+  const waiting = useRef<File | null>(null)
+  const flow = useRestoreFlow(() => {
+    if (waiting.current) openFile(waiting.current)
+    else clearPendingBackup()
+  })
+
+  function openFile(file: File): void {
+    waiting.current = null
+    flow.open(() => file, '正在解析备份文件…')
+  }
+
+  const receive = useEffectEvent((file: File) => {
+    if (flow.isBusy) waiting.current = file
+    else openFile(file)
+  })
+  useEffect(() => onBackupFile((file) => receive(file)), [])
+
+  return { flow, openFile }
 }
