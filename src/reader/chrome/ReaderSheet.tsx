@@ -1,6 +1,6 @@
 import { type ReactNode, type TouchEvent, useEffect, useRef, useState } from 'react'
-import { useLeaving } from '../../ui/controls/motion'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
+import { useLeaving } from '../../ui/overlays/useLeaving'
 import { useFormMotion, useHeightMotion } from './boxMotion'
 import './readerSheet.css'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLeaving } from '../../ui/controls/motion'
+import { useLeaving } from '../../ui/overlays/useLeaving'
 import {
   markReadingPlanNotified,
   type ReadingPlanCompletion,

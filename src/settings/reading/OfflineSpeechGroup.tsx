@@ -12,8 +12,7 @@ import {
   updateLocalTtsSettings,
 } from '../../reader/listen/onDevice/localTtsSettings'
 import { playAudioUrl } from '../../reader/listen/speech/audioPlayer'
-import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { SwitchRow } from '../../ui/controls/SwitchRow'
+import { SettingsGroup, SettingsRow, SwitchRow } from '../../ui/controls/SettingsRow'
 import { useToast } from '../../ui/overlays/useToast'
 import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'

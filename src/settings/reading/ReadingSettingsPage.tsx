@@ -17,8 +17,7 @@ import {
   loadLookupPreferences,
 } from '../../reader/lookupPreferences'
 import { SettingsPage } from '../../ui/controls/SettingsPage'
-import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
-import { SwitchRow } from '../../ui/controls/SwitchRow'
+import { SettingsGroup, SettingsRow, SwitchRow } from '../../ui/controls/SettingsRow'
 import { StoredSettings } from '../StoredSettings'
 import { saveSetting } from '../saveSetting'
 import { DictionaryGroup } from './DictionaryGroup'

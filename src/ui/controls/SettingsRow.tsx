@@ -1,6 +1,7 @@
 import { Children, type ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
 import { Icon, type IconName } from '../icons/Icon'
+import { ToggleSwitch } from './ToggleSwitch'
 
 interface SettingsGroupProps {
   label?: string
@@ -78,4 +79,19 @@ export function SettingsRow({
       {chevron && <Icon name="chevron" className="chevron" />}
     </div>
   )
+}
+
+interface SwitchRowProps extends Pick<SettingsRowProps, 'icon' | 'badge' | 'sub'> {
+  title: string
+  /** Names the switch, where the title may be replaced by the server. */
+  label?: string
+  checked: boolean
+  disabled?: boolean
+  onChange: (next: boolean) => void
+}
+
+/** A setting that is on or off. */
+export function SwitchRow({ label, checked, disabled, onChange, ...row }: SwitchRowProps) {
+  const toggle = { label: label ?? row.title, checked, disabled, onChange }
+  return <SettingsRow {...row} control={<ToggleSwitch {...toggle} />} />
 }

@@ -1,9 +1,9 @@
 import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
 import { getCurrentPath, subscribeRoute } from '../../platform/navigation/routeStore'
 import { IconButton } from '../controls/Button'
-import { useLeaving } from '../controls/motion'
 import { Icon, type IconName } from '../icons/Icon'
 import { Menu, placeMenu } from './Menu'
+import { useLeaving } from './useLeaving'
 
 const MENU_CLOSE_DELAY_MS = 160
 const ITEM_DELAY_MS = 100

@@ -1,9 +1,9 @@
 import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from '../controls/Button'
-import { useLeaving } from '../controls/motion'
 import { ModalFrame } from './ModalFrame'
 import { useTabStopWithoutControls } from './modalFocus'
+import { useLeaving } from './useLeaving'
 
 /** How long a sheet and its backdrop take to leave. */
 const SHEET_CLOSE_MS = 260

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { SwitchRow } from '../../../ui/controls/SwitchRow'
+import { SwitchRow } from '../../../ui/controls/SettingsRow'
 import { Icon } from '../../../ui/icons/Icon'
 import { TIER_DISPLAY_NAMES } from '../../../vocab/tiers/tierIndex'
 import { TIER_COLOR_BY_TIER, TIER_SIMPLE_COLOR } from '../../appearance/tierColors'

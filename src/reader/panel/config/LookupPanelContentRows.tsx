@@ -1,5 +1,4 @@
-import { SettingsGroup } from '../../../ui/controls/SettingsRow'
-import { SwitchRow } from '../../../ui/controls/SwitchRow'
+import { SettingsGroup, SwitchRow } from '../../../ui/controls/SettingsRow'
 import type { LookupPanelConfig } from './lookupPanelConfig'
 
 interface LookupPanelContentRowsProps {
