@@ -1,5 +1,12 @@
 import { bookFormatFromFileName } from '../../../db/books/bookFiles'
-import { type Book, db, isTrashed, type NewRecord, restoreBook } from '../../../db/database'
+import {
+  type Book,
+  db,
+  isTrashed,
+  type NewRecord,
+  restoreBook,
+  shelfBookOf,
+} from '../../../db/database'
 import { type BackupBookEntry, type BackupContents, BOOK_FIELDS, pickFields } from '../backupFormat'
 import type { ReportStep } from './restoreSteps'
 import type { UnpackedFiles } from './unpackFolders'
@@ -34,7 +41,7 @@ export async function restoreBooks(
     if (match && isTrashed(match) && restoreTrashedIds.includes(match.id)) {
       await restoreBook(match.id, match.fileDropped ? data : undefined)
     }
-    ids.set(book.entryName, match?.id ?? (await db.books.add(newBook(book, data))))
+    ids.set(book.entryName, match?.id ?? (await addBook(book, data)))
     files.delete(book.entryName)
     report(
       25 + Math.round((25 * ids.size) / books.length),
@@ -74,6 +81,17 @@ function areOrdinaryBooks(...books: BookInfo[]): boolean {
 
 function titleOf({ title, filename }: BookInfo): string {
   return title || filename
+}
+
+/** A book and its place on the shelf appear together, also when the restore is broken off. */
+function addBook(info: BookInfo, data: Blob): Promise<number> {
+  const { lastOpenedAt, ...book } = newBook(info, data)
+  return db.transaction('rw', db.books, db.bookShelf, async () => {
+    const id = await db.books.add(book)
+    const entry = shelfBookOf({ ...book, id, lastOpenedAt })
+    if (entry) await db.bookShelf.put(entry)
+    return id
+  })
 }
 
 function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
