@@ -1,4 +1,5 @@
 import { onBookCachesDropped } from '../../db/books/bookFileEvents'
+import { onBackupRestored } from '../../db/restoreEvent'
 import type { Book } from '../../db/schema'
 import { ByteBudgetLruCache } from '../../utils/byteBudgetLruCache'
 
@@ -77,9 +78,16 @@ export function evictReaderIframesExcept(bookId: number): void {
   }
 }
 
-onBookCachesDropped((bookId) => {
+onBookCachesDropped(dropBook)
+
+// A parked reader would go on showing its old place and highlights.
+onBackupRestored(() => {
+  for (const bookId of readerIframeCache.keys()) dropBook(bookId)
+})
+
+function dropBook(bookId: number): void {
   bookDataCache.delete(bookId)
   bookUrlCache.delete(bookId)
   readerIframeCache.get(bookId)?.iframe.remove()
   readerIframeCache.delete(bookId)
-})
+}

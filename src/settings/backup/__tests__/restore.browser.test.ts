@@ -1,9 +1,16 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import {
+  openPageCountCache,
+  readPageCounts,
+  savePageCounts,
+} from '../../../../engine/src/view/pageCountCache'
 import { makeCard } from '../../../../tests/fixtures/card'
 import { buildCardPack } from '../../../../tests/fixtures/cardPack'
 import { everyTable, withNamesForIds } from '../../../../tests/fixtures/everyTable'
 import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { pageCountKey } from '../../../db/books/pageCounts'
 import {
   type Book,
   CardType,
@@ -18,6 +25,7 @@ import {
   trashBook,
 } from '../../../db/database'
 import { importApkg } from '../../../decks/pack/importApkg'
+import { sleep } from '../../../utils/async'
 import { buildBackupArchive } from '../backupExport'
 import { readBackupFile } from '../restore/readBackupFile'
 import { restoreBackup } from '../restore/restoreBackup'
@@ -471,6 +479,19 @@ test('an empty backup changes no record', async () => {
   const before = await dump()
   await restore(file)
   expect(await dump()).toEqual(before)
+})
+
+test.each([
+  ['stay when a backup is merged', { ...MANIFEST, 'state.json': {} }, true],
+  ['go when a legacy backup replaces the books', { 'manifest.json': { app: 'Nuvik' } }, false],
+])('the page counts of books %s', async (_, backup, stay) => {
+  const key = `${pageCountKey(await addBook('灯塔.txt'))}_16px`
+  const cache = await openPageCountCache()
+  onTestFinished(() => cache.close())
+  await savePageCounts(cache, key, 40, new Map())
+  await restore(zipOf(backup))
+  await sleep(50)
+  await waitFor(async () => expect(Boolean(await readPageCounts(cache, key))).toBe(stay))
 })
 
 test('a second restore is refused while one runs', async () => {

@@ -1,10 +1,4 @@
-import {
-  db,
-  dropBookCaches,
-  rebuildBookShelf,
-  savePackage,
-  storeMediaFiles,
-} from '../../../db/database'
+import { db, rebuildBookShelf, savePackage, storeMediaFiles } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
@@ -44,7 +38,6 @@ export async function restoreBackup(
     const report: ReportStep = (current, message) =>
       onProgress({ stage: 'importing', current, total: 100, message })
     const result = await runAsOnlyRestore(async () => {
-      const formerBookIds = await db.books.toCollection().primaryKeys()
       try {
         const counts = await (backup.state
           ? mergeBackup(backup, backup.state, restoreTrashedIds, report)
@@ -52,7 +45,7 @@ export async function restoreBackup(
         removeCachedJson(OWN_CARDS_MARK_KEY)
         return counts
       } finally {
-        await refreshDerivedData(formerBookIds)
+        await refreshDerivedData()
       }
     })
     onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成' })
@@ -68,10 +61,8 @@ export async function restoreBackup(
   }
 }
 
-async function refreshDerivedData(formerBookIds: number[]): Promise<void> {
+async function refreshDerivedData(): Promise<void> {
   await rebuildBookShelf().catch(() => {})
-  // A parked reader would go on showing its old place and highlights.
-  for (const id of formerBookIds) dropBookCaches(id)
   // Kept in local storage, so it must go also when the bookstore's code is not loaded to listen.
   dropCoverageCache()
   announceBackupRestored()

@@ -1,5 +1,5 @@
 import type { Table } from 'dexie'
-import { db, invalidateMediaUrls, reindexNewCardOrder } from '../../../db/database'
+import { db, dropBookCaches, invalidateMediaUrls, reindexNewCardOrder } from '../../../db/database'
 import {
   type BackupBookEntry,
   type BackupMediaEntry,
@@ -37,6 +37,7 @@ export async function restoreLegacyBackup(
   ])
   const total = tables.reduce((sum, [, list]) => sum + list.length, 0)
   const formerMedia = await db.media.orderBy('filename').keys()
+  const formerBooks = await db.books.toCollection().primaryKeys()
 
   await db.transaction('rw', Object.keys(rows), async () => {
     let written = 0
@@ -57,6 +58,8 @@ export async function restoreLegacyBackup(
   })
 
   invalidateMediaUrls(formerMedia.map(String))
+  // Another book may have the same id now.
+  for (const id of formerBooks) dropBookCaches(id)
   restoreTheme(theme)
   return {
     importedPackages: rows.packages.length,
