@@ -1,5 +1,6 @@
 import { isRecord } from '../../utils/json'
 import { readCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
+import { fetchWithTimeout } from '../../utils/network/request'
 import { API_BASE } from '../../utils/network/serverOrigin'
 import { serverRequest } from '../../utils/network/serverRequest'
 import type { JournalArticle } from './journalArticle'
@@ -11,6 +12,7 @@ interface JournalList {
   offline: boolean
 }
 
+/** Until an answer begins: a long article may take longer to arrive. */
 const JOURNAL_TIMEOUT_MS = 10_000
 const RETRY_DELAY_MS = 400
 const LIST_KEY = 'journal_list_v1'
@@ -48,7 +50,7 @@ function fetchJournalJson(suffix: string): Promise<Record<string, unknown>> {
   return serverRequest(`${API_BASE}/v1/journal${suffix}`, {
     headers: { Accept: 'application/json' },
     cache: 'no-store',
-    timeoutMs: JOURNAL_TIMEOUT_MS,
+    fetch: (url, init) => fetchWithTimeout(url, init, JOURNAL_TIMEOUT_MS),
     retryDelayMs: () => RETRY_DELAY_MS,
     async read(response) {
       const answer: unknown = await response.json()
