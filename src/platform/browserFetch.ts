@@ -1,4 +1,4 @@
-export interface BrowserFetch {
+interface BrowserFetch {
   /** Undefined when the frame has no window. */
   fetch: typeof fetch | undefined
   /** To be called once the body has been read. */

@@ -51,7 +51,7 @@ export function layOutColumns(
   return pages
 }
 
-export interface PlacedCharacter {
+interface PlacedCharacter {
   character: string
   left: number
   top: number
