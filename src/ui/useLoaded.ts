@@ -21,8 +21,8 @@ export function useLoaded<Value>(
   }
 
   useEffect(() => {
-    const overtaken = new AbortController()
-    const { signal } = overtaken
+    const controller = new AbortController()
+    const { signal } = controller
     request.load(signal).then(
       (loaded) => signal.aborted || setValue(loaded),
       (error) => {
@@ -30,7 +30,7 @@ export function useLoaded<Value>(
         if (!signal.aborted) setFailed(true)
       },
     )
-    return () => overtaken.abort()
+    return () => controller.abort()
   }, [request, tag])
 
   /** Loads again; a value that is there stays meanwhile. */

@@ -6,7 +6,7 @@ let lastLayer = 0
 
 /**
  * Listens on the window while a layer is open. Of the open layers that listen to one event, only
- * the newest hears it.
+ * the newest gets it.
  */
 export function useLayerListener(
   type: string,
@@ -15,18 +15,18 @@ export function useLayerListener(
 ): void {
   // Rendering reaches an outer layer before those inside it, and effects the other way round.
   const layer = useMemo(() => (open ? ++lastLayer : 0), [open])
-  const hear = useEffectEvent(listener)
+  const onEvent = useEffectEvent(listener)
   useLayoutEffect(() => {
     if (!layer) return
     const layers = listeningLayers.get(type) ?? new Set()
     listeningLayers.set(type, layers.add(layer))
-    const hearAsNewest = (event: Event) => {
-      if (layer === Math.max(...layers)) hear(event)
+    const onWindowEvent = (event: Event) => {
+      if (layer === Math.max(...layers)) onEvent(event)
     }
-    window.addEventListener(type, hearAsNewest)
+    window.addEventListener(type, onWindowEvent)
     return () => {
       layers.delete(layer)
-      window.removeEventListener(type, hearAsNewest)
+      window.removeEventListener(type, onWindowEvent)
     }
   }, [type, layer])
 }
