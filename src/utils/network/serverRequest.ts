@@ -91,28 +91,34 @@ async function attempt<Answer>(url: string, request: ServerRequest<Answer>): Pro
   const isJson = body !== undefined && !(body instanceof FormData)
   // Where the caller sets the time, an answer may take all of it to begin.
   const send = request.fetch ?? (timeoutMs || request.signal ? fetch : fetchWithTimeout)
-  try {
-    const response = await send(url, {
-      method,
-      cache,
-      headers: {
-        ...(isJson && { 'Content-Type': 'application/json' }),
-        ...(appToken && { 'X-App-Token': appToken, 'X-Device-Id': getDeviceId() }),
-        ...(token && { Authorization: `Bearer ${token}` }),
-        ...request.headers,
-      },
-      body: isJson ? JSON.stringify(body) : (body as FormData | undefined),
-      signal: request.signal ?? AbortSignal.timeout(timeoutMs ?? SHORT_ANSWER_MS),
-    })
-    if (response.ok) return await read(response)
+  const response = await send(url, {
+    method,
+    cache,
+    headers: {
+      ...(isJson && { 'Content-Type': 'application/json' }),
+      ...(appToken && { 'X-App-Token': appToken, 'X-Device-Id': getDeviceId() }),
+      ...(token && { Authorization: `Bearer ${token}` }),
+      ...request.headers,
+    },
+    body: isJson ? JSON.stringify(body) : (body as FormData | undefined),
+    signal: request.signal ?? AbortSignal.timeout(timeoutMs ?? SHORT_ANSWER_MS),
+  }).catch(failConnection)
+  if (!response.ok) {
     const refusal = await readRefusal(response)
     if (session) await sessionKeeper?.onRefusal(refusal, token)
     throw refusal
-  } catch (error) {
-    const isConnectionFailure = error instanceof TypeError || error instanceof DOMException
-    if (!isConnectionFailure) throw error
-    throw new ServerError(0, 'network_error', '网络连接失败，请检查网络后重试', { cause: error })
   }
+  try {
+    return await read(response)
+  } catch (error) {
+    if (error instanceof TypeError || error instanceof DOMException) failConnection(error)
+    throw error
+  }
+}
+
+/** The phone app's `fetch` rejects with errors of its own, so every kind of error counts. */
+function failConnection(cause: unknown): never {
+  throw new ServerError(0, 'network_error', '网络连接失败，请检查网络后重试', { cause })
 }
 
 async function readJson(response: Response) {

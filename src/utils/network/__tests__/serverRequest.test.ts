@@ -91,6 +91,18 @@ test.each([
   expect(send).toHaveBeenCalledTimes(attempts)
 })
 
+test.each([OFFLINE, new Error('Unable to resolve host')])(
+  'offline, fetch rejects with %s',
+  async (cause) => {
+    answer(cause)
+    await expect(serverRequest('/')).rejects.toMatchObject({
+      status: 0,
+      code: 'network_error',
+      cause,
+    })
+  },
+)
+
 const GONE = { status: 401, body: '{"error":"unauthorized"}' }
 test.each([
   { refusal: GONE, session: true, sent: 'Bearer mine', ends: true },
