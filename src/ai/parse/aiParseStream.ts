@@ -64,6 +64,8 @@ function openStreamingFetch(): { fetch: Fetch; remove: () => void } {
   return {
     async fetch(url, init) {
       const response = await browser.fetch?.(url, init).catch(() => undefined)
+      // The page's own `fetch` knows no signals and would send the request again.
+      init.signal?.throwIfAborted()
       return response ?? fetch(url, init)
     },
     remove: browser.remove,
