@@ -12,7 +12,7 @@ import {
 } from './glossLayout.ts'
 import { type Inflection, inflectionNote, regularInflection } from './inflections.ts'
 import type { Lexicon, LexiconEntry } from './lexicon.ts'
-import { CONTRACTIONS } from './lists.ts'
+import { CONTRACTIONS, FREE_COMBINATIONS } from './lists.ts'
 import { CMU_WORDS } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
 import { type GlossLine, readGlosses, type SourceGlosses } from './sourceGlosses.ts'
@@ -147,6 +147,7 @@ function isWordKept(word: string, record: EcdictWord, glosses: SourceGlosses, so
 function isPhraseKept(phrase: string, glosses: SourceGlosses, sources: Sources): boolean {
   const { ecdict, wordnet, ranks, inflections } = sources
   if (isMachineTranslated(glosses) || phrase.startsWith('be ')) return false
+  if (FREE_COMBINATIONS.has(phrase)) return false
   if (wordnet.lemmas.has(phrase)) return true
   const words = phrase.split(' ')
   const isKnown = (word: string) =>
