@@ -44,6 +44,18 @@ test("a look-up opens with the lexicon's first rendering", () => {
   expect(wrong).toEqual([])
 })
 
+test.each([
+  ['run', 'core. 跑'],
+  ['went', 'v. 去'],
+  ['running', 'core. 跑'],
+  ['evening', 'n. 晚上'],
+  ['mean', 'core. 意思是'],
+  ['don’t', 'abbr. do not 的缩写'],
+])('the primary entry of "%s" begins with "%s"', (word, firstLine) => {
+  const { entry } = lookupEntries(prepareQueries(database), word)
+  expect(entry?.t?.split('\n')[0]).toBe(firstLine)
+})
+
 test('a fuzzy search can read all headwords of every letter', () => {
   const [[largest] = []] = database.query(
     "SELECT count(*) AS n FROM entries WHERE word NOT LIKE '% %' GROUP BY substr(word, 1, 1) ORDER BY n DESC",
