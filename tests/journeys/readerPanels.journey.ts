@@ -40,6 +40,15 @@ test('the slider dims the page and keeps its arrow keys; the book hears its own'
 test('Escape and the wheel put the bars away, and the wheel turns pages', async ({ page }) => {
   await startReading(page, 'epub', { epub_reading_mode: 'paginated' })
   await showControls(page)
+  // The bars come back under the panel in which the classic mode is left.
+  await button(page, '字号与排版').click()
+  await button(page, '经典').click()
+  await expect(button(page, '字号与排版')).toBeHidden()
+  await button(page, '滑动').click()
+  await expect(button(page, '字号与排版')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(sheet(page)).toBeHidden()
+  await expect(button(page, '主题')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(button(page, '主题')).toBeHidden()
 

@@ -37,7 +37,8 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const covered = props.panelOpen || fullHeight
   const percent = totalPages > 0 ? clamp(Math.round((currentPage / totalPages) * 100), 0, 100) : 0
   useArrowKeys(props.commands)
-  useEscapeKey(visible, onToggle)
+  // Bars that come back under an open panel, with another reading mode, are newer than the panel.
+  useEscapeKey(visible && !props.bottomPanel, onToggle)
 
   return (
     <div className="chrome" data-visible={visible ? '' : undefined}>
