@@ -1,17 +1,20 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { useEscapeKey } from './useEscapeKey'
 
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select, textarea, [tabindex]:not([tabindex="-1"])'
 
 /**
- * Moves the focus into a modal panel while it is open and gives it back afterwards.
- * The returned handler keeps Tab inside the panel and closes it on Escape.
+ * Moves the focus into a modal panel while it is open and gives it back afterwards; Escape closes
+ * the panel. The returned handler keeps Tab inside it.
  */
 export function useModalFocus(
   panelRef: RefObject<HTMLElement | null>,
   open: boolean,
   onClose: () => void,
 ): (event: KeyboardEvent) => void {
+  // Not on the panel: a control that has gone leaves the focus on the body.
+  useEscapeKey(open, onClose)
   useEffect(() => {
     const panel = panelRef.current
     if (!open || !panel) return
@@ -21,9 +24,9 @@ export function useModalFocus(
       // A dialog that opens in this panel's place may have focused its own field already.
       const focusedDialog = document.activeElement?.closest('[aria-modal]')
       if (focusedDialog && focusedDialog !== panel) return
-      if (before instanceof HTMLElement && before.isConnected) {
-        before.focus({ preventScroll: true })
-      }
+      const dialogs = document.querySelectorAll<HTMLElement>('[aria-modal]:not([data-leaving])')
+      const next = before?.isConnected ? before : [...dialogs].at(-1)
+      if (next instanceof HTMLElement) next.focus({ preventScroll: true })
     }
   }, [open, panelRef])
   // A render that removes the focused control drops the focus on the body, where no key reaches the panel.
@@ -34,13 +37,9 @@ export function useModalFocus(
   })
 
   return (event) => {
-    if (event.key === 'Escape') {
-      event.stopPropagation()
-      onClose()
-    } else if (event.key === 'Tab') {
-      event.stopPropagation()
-      keepInside(event, panelRef.current)
-    }
+    if (event.key !== 'Tab') return
+    event.stopPropagation()
+    keepInside(event, panelRef.current)
   }
 }
 

@@ -1,6 +1,6 @@
 import { useLayerListener } from '../../platform/navigation/layerListener'
 
-/** Escape anywhere in the window, for an overlay that does not hold the focus; the newest one takes it. */
+/** Escape anywhere in the window closes the newest of the open overlays. */
 export function useEscapeKey(active: boolean, onEscape: () => void): void {
   useLayerListener('keydown', active, (event) => {
     if ((event as KeyboardEvent).key !== 'Escape') return

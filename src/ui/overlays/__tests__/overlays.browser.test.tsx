@@ -7,6 +7,7 @@ import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../styles/index.css'
 import { closeTopOverlay } from '../../../platform/navigation/overlayEvent'
 import { SubPageHeader } from '../../controls/PageHeader'
+import { TextArea } from '../../controls/TextArea'
 import { ConfirmDialog } from '../ConfirmDialog'
 import { ModalDialog } from '../ModalDialog'
 import { MoreMenuButton } from '../MoreMenuButton'
@@ -270,4 +271,34 @@ test('a dialog keeps the keyboard and gives it back', async () => {
   expect(onCancel).toHaveBeenCalledTimes(1)
   draw(dialog(false))
   expect(document.activeElement).toBe(before)
+})
+
+test('Escape and Tab reach the sheet below a dialog whose opener has gone', async () => {
+  const open = new Set(['sheet', 'opener'])
+  const onClose = (name: string) => () => {
+    open.delete(name)
+    drawOpen()
+  }
+  const drawOpen = () =>
+    draw(
+      <Sheet open={open.has('sheet')} title="编辑卡片" onClose={onClose('sheet')}>
+        <input aria-label="笔记" />
+        {open.has('opener') && <button type="button">注释</button>}
+        <ModalDialog open={open.has('dialog')} title="注释" onClose={onClose('dialog')}>
+          <TextArea autoFocus readOnly label="注释" value="" />
+        </ModalDialog>
+      </Sheet>,
+    )
+  drawOpen()
+  document.querySelector<HTMLElement>('.sheet button')!.focus()
+  open.delete('opener')
+  open.add('dialog')
+  drawOpen()
+  await userEvent.keyboard('{Escape}')
+  expect([...open]).toEqual(['sheet'])
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement?.ariaLabel).toBe('笔记')
+  ;(document.activeElement as HTMLElement).blur()
+  await userEvent.keyboard('{Escape}')
+  expect([...open]).toEqual([])
 })
