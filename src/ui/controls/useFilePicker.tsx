@@ -15,7 +15,7 @@ export function useFilePicker({ accept, multiple, onPick }: FilePickerOptions) {
       ref={inputRef}
       type="file"
       hidden
-      accept={accept}
+      accept={isApplePhone() ? undefined : accept}
       multiple={multiple}
       onChange={({ currentTarget }) => {
         const [first, ...others] = currentTarget.files ?? []
@@ -26,4 +26,10 @@ export function useFilePicker({ accept, multiple, onPick }: FilePickerOptions) {
     />
   )
   return { input, open: () => inputRef.current?.click() }
+}
+
+/** There the file dialog greys out every file whose ending the system doesn't know. */
+function isApplePhone(): boolean {
+  const { userAgent, maxTouchPoints } = navigator
+  return /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes('Mac OS') && maxTouchPoints > 1)
 }
