@@ -63,6 +63,7 @@ export * from './decks/wordbooks'
 export * from './media'
 export * from './schema'
 export * from './settings'
+export { bookDataToArrayBuffer } from './storedBytes'
 export {
   type DailyStudyPlan,
   type DueCards,

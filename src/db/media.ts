@@ -1,6 +1,7 @@
 import { createInertUrl } from '../utils/markup/inertUrl'
 import { createEmitter } from '../utils/store'
 import { db, type MediaRecord, type StoredBytes } from './schema'
+import { byteLengthOf, copyStoredBytes } from './storedBytes'
 
 const TOUCH_INTERVAL_MS = 10 * 60_000
 
@@ -101,7 +102,8 @@ export async function touchMediaAccess(
     const record = await getMediaRecord(filename)
     const now = Date.now()
     if (record && now - (record.createdAt ?? 0) >= minAge) {
-      await db.media.update(record.id, { createdAt: now })
+      const data = await copyStoredBytes(record.data)
+      await db.media.update(record.id, { createdAt: now, data })
     }
   } catch {
     // A lost use only makes the file a little older.
@@ -148,9 +150,4 @@ function filesOf(prefix: string) {
 async function firstIdOf(filename: string): Promise<number | undefined> {
   const [id] = await db.media.where('filename').equals(filename).limit(1).primaryKeys()
   return id
-}
-
-function byteLengthOf(data: StoredBytes | undefined): number {
-  if (!data) return 0
-  return data instanceof Blob ? data.size : data.byteLength
 }

@@ -173,7 +173,7 @@ export interface Book {
   fileDropped?: boolean
   /** Out of date as soon as the shelf's copy knows a later time. */
   lastOpenedAt?: number
-  /** JSON text of the read-aloud position. */
+  /** Where former versions kept what `EpubProgress` holds now. */
   ttsPosition?: string
 }
 
@@ -200,6 +200,8 @@ export interface EpubProgress {
   /** Place in the current chapter from 0 to 1. */
   fraction?: number | null
   scrollTop?: number | null
+  /** JSON text of the read-aloud position; empty once listening reached the end. */
+  ttsPosition?: string
   updatedAt: number
 }
 

@@ -1,5 +1,5 @@
-import { bookDataToArrayBuffer } from '../db/books/books'
 import { type Book, type BookReadingPlan, db, type EpubProgress } from '../db/schema'
+import { bookDataToArrayBuffer } from '../db/storedBytes'
 import { createEmitter } from '../utils/store'
 import { analysisOf, saveBookAnalysis } from '../vocab/bookAnalysis'
 import {

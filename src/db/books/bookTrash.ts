@@ -4,6 +4,7 @@ import { getTrashRetentionDays } from '../settings'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { dropBookCaches } from './bookFileEvents'
 import { syncShelfEntry } from './bookShelf'
+import { copyBookFile } from './books'
 
 export function isTrashed({ deletedAt }: Pick<Book, 'deletedAt'>): boolean {
   return (deletedAt ?? 0) > 0
@@ -14,9 +15,9 @@ export async function trashBook(
   id: number,
   { dropFile = false }: { dropFile?: boolean } = {},
 ): Promise<void> {
-  const dropped = dropFile && { data: new Blob([]), fileDropped: true }
   await db.transaction('rw', db.books, db.bookShelf, async () => {
-    await db.books.update(id, { deletedAt: Date.now(), ...dropped })
+    const file = dropFile ? { data: new Blob([]), fileDropped: true } : await copyBookFile(id)
+    await db.books.update(id, { deletedAt: Date.now(), ...file })
     await syncShelfEntry(id)
   })
 }
@@ -38,7 +39,7 @@ export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void
     if (book.fileDropped && !data) {
       throw new Error('该条目已删除源文件，恢复需要重新选择 EPUB 文件')
     }
-    const file = data && { data, size: data.size }
+    const file = data ? { data, size: data.size } : await copyBookFile(id)
     await db.books.update(id, { deletedAt: 0, fileDropped: false, ...file })
     // Another edition: its words must be counted anew, or a reading plan would divide the old text.
     if (data && data.size !== book.size) await db.bookAnalysis.delete(id)

@@ -1,4 +1,5 @@
-import { type Book, bookFormatOf, db, type StoredBytes, shelfBookOf } from '../schema'
+import { type Book, bookFormatOf, db, shelfBookOf } from '../schema'
+import { copyStoredBytes } from '../storedBytes'
 
 export type BookImportMetadata = Pick<Book, 'title' | 'author' | 'coverUrl'> &
   Partial<Pick<Book, 'coverThumbnail' | 'format' | 'encoding'>>
@@ -45,6 +46,8 @@ export async function findBookByTitleAuthor(
   return book ?? null
 }
 
-export async function bookDataToArrayBuffer(data: StoredBytes): Promise<ArrayBuffer> {
-  return data instanceof Blob ? data.arrayBuffer() : data
+/** A book's file, to be written again with any change of the book's record. */
+export async function copyBookFile(id: number): Promise<Pick<Book, 'data'> | undefined> {
+  const book = await db.books.get(id)
+  return book && { data: await copyStoredBytes(book.data) }
 }

@@ -1,22 +1,26 @@
 import { db, type EpubBookmark, type EpubHighlight, type EpubProgress } from '../schema'
 
-/** Stores where a book was left, in place of the earlier position with all its fields. */
+/** Stores where a book was left; where listening stopped stays. */
 export async function saveEpubProgress(
   bookId: number,
   location: Omit<EpubProgress, 'bookId' | 'updatedAt'>,
 ): Promise<void> {
   const { cfi, percentage, chapterTitle, bookCurrentPage, bookTotalPages } = location
   const { fraction, scrollTop } = location
-  await db.epubProgress.put({
-    bookId,
-    cfi,
-    percentage,
-    chapterTitle,
-    bookCurrentPage,
-    bookTotalPages,
-    fraction,
-    scrollTop,
-    updatedAt: Date.now(),
+  await db.transaction('rw', db.epubProgress, async () => {
+    const former = await db.epubProgress.get(bookId)
+    await db.epubProgress.put({
+      bookId,
+      cfi,
+      percentage,
+      chapterTitle,
+      bookCurrentPage,
+      bookTotalPages,
+      fraction,
+      scrollTop,
+      ttsPosition: former?.ttsPosition,
+      updatedAt: Date.now(),
+    })
   })
 }
 

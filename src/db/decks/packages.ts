@@ -1,4 +1,5 @@
 import { db, type PackageRecord, type StoredBytes } from '../schema'
+import { byteLengthOf } from '../storedBytes'
 
 const MAX_STORED_PACKAGES = 6
 
@@ -12,7 +13,7 @@ export function savePackage(
   deckNames: string[],
   importedAt = Date.now(),
 ): Promise<number> {
-  const size = data instanceof Blob ? data.size : data.byteLength
+  const size = byteLengthOf(data)
   return db.transaction('rw', db.packages, async () => {
     const [known] = await db.packages.where('filename').equals(filename).primaryKeys()
     if (known !== undefined) return known

@@ -2,6 +2,7 @@ import { useCallback, useState } from 'react'
 import {
   type Book,
   bookDataToArrayBuffer,
+  copyBookFile,
   db,
   dropBookCaches,
   type TxtFoldStyle,
@@ -46,7 +47,7 @@ export function TxtResplitDialog({ open, book, onClose, onSaved }: TxtResplitDia
   async function save(): Promise<void> {
     setSaving('running')
     try {
-      await db.books.update(book.id, { txtFoldStyle: foldStyle })
+      await db.books.update(book.id, { txtFoldStyle: foldStyle, ...(await copyBookFile(book.id)) })
       dropBookCaches(book.id)
       setSaving(undefined)
       onSaved(preview?.ok ? preview.count : 0)

@@ -12,17 +12,24 @@ export interface TtsPosition extends SentencePosition {
 const ANCHOR_LENGTH = 30
 
 export async function loadTtsPosition(bookId: number): Promise<TtsPosition | null> {
+  const place = await db.epubProgress.get(bookId).catch(logFailure)
+  if (place?.ttsPosition !== undefined) return parseTtsPosition(place.ttsPosition)
   const book = await db.books.get(bookId).catch(logFailure)
   return parseTtsPosition(book?.ttsPosition)
 }
 
 export async function saveTtsPosition(bookId: number, position: TtsPosition): Promise<void> {
   if (!isValidTtsPosition(position)) return
-  await db.books.update(bookId, { ttsPosition: serializeTtsPosition(position) }).catch(logFailure)
+  await storeTtsPosition(bookId, serializeTtsPosition(position))
 }
 
 export async function clearTtsPosition(bookId: number): Promise<void> {
-  await db.books.update(bookId, { ttsPosition: undefined }).catch(logFailure)
+  await storeTtsPosition(bookId, '')
+}
+
+/** Beside the place in the book: a change of the book's own record would store its whole file anew. */
+async function storeTtsPosition(bookId: number, ttsPosition: string): Promise<void> {
+  await db.epubProgress.update(bookId, { ttsPosition }).catch(logFailure)
 }
 
 export function ttsAnchorOf(text: string): string {

@@ -114,7 +114,7 @@ export const NOT_CARRIED: {
     journalVersion: 'journals are left out',
     deletedAt: 'books in the trash are left out',
     fileDropped: 'books in the trash are left out',
-    ttsPosition: 'listening starts again from the open page',
+    ttsPosition: 'is carried with the place in the book',
   },
 }
 

@@ -230,7 +230,7 @@ test('only as many opened books as fit are kept in memory', () => {
   expect([1, 2, 3].map((id) => getBookDataCache(id) !== undefined)).toEqual([true, false, true])
 })
 
-test('a saved position replaces all of the earlier one, a deleted bookmark comes back', async () => {
+test('a saved position replaces the earlier one but not where listening stopped, a deleted bookmark comes back', async () => {
   const location = {
     cfi: 'a',
     percentage: 0.5,
@@ -239,15 +239,17 @@ test('a saved position replaces all of the earlier one, a deleted bookmark comes
     bookTotalPages: 2,
   }
   await saveEpubProgress(1, { ...location, scrollTop: 50 })
+  await db.epubProgress.update(1, { ttsPosition: '0:7' })
   await saveEpubProgress(1, { ...location, cfi: 'b' })
-  expect(await getEpubProgress(1)).toMatchObject({ cfi: 'b', scrollTop: undefined })
+  const saved = { cfi: 'b', scrollTop: undefined, ttsPosition: '0:7' }
+  expect(await getEpubProgress(1)).toMatchObject(saved)
   expect(await getEpubProgress(2)).toBeNull()
 
   const place = { chapterHref: 'x', chapterTitle: 'I', pageAtSave: null, chapterFraction: null }
   const id = await addEpubBookmark({ bookId: 1, cfi: 'a', ...place })
-  const saved = await getEpubBookmarks(1)
+  const bookmarks = await getEpubBookmarks(1)
   await deleteEpubBookmark(id)
   expect(await getEpubBookmarks(1)).toEqual([])
-  await restoreEpubBookmark(saved[0]!)
-  expect(await getEpubBookmarks(1)).toEqual(saved)
+  await restoreEpubBookmark(bookmarks[0]!)
+  expect(await getEpubBookmarks(1)).toEqual(bookmarks)
 })

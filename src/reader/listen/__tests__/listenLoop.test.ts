@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import { type Book, db } from '../../../db/database'
+import { db, type EpubProgress } from '../../../db/database'
 import { ListenLoop } from '../listenLoop'
 import { CloudTtsError } from '../speech/cloudSpeech'
 import { getLastCloudTtsError, speakSentence } from '../speech/speakSentence'
@@ -43,7 +43,8 @@ function listenTo(texts: string[]) {
 }
 
 const spoken = () => vi.mocked(speakSentence).mock.calls.map(([text]) => text)
-const savePosition = (ttsPosition: string) => db.books.put({ id: BOOK_ID, ttsPosition } as Book)
+const savePosition = (ttsPosition: string) =>
+  db.epubProgress.put({ bookId: BOOK_ID, ttsPosition } as EpubProgress)
 
 beforeEach(() => {
   vi.resetAllMocks()
