@@ -2,19 +2,23 @@ import { getDirection } from './paginator/chapter/direction'
 import { isElement, isText } from './shared/nodeKinds'
 import { isMarkSpan } from './shared/text/markSpan'
 import { characterPastSoftHyphens, SOFT_HYPHEN } from './shared/text/softHyphens'
-import { hasJoiningApostrophe } from './shared/text/words'
+import { CHINESE_CHARACTER, hasJoiningApostrophe, WORD_CHARACTER } from './shared/text/words'
 import { withoutTouchArea } from './shared/touchArea'
 
 /** Letters with their accents, digits and what joins them into one word, tested one UTF-16 unit at a time. */
-export const WORD_CHAR_RE = /[\p{L}\p{M}\p{N}'_-]/u
+export const WORD_CHAR_RE = new RegExp(`['-]|${WORD_CHARACTER.source}`, 'u')
 
 export function isWordChar(char: string | undefined): boolean {
-  return Boolean(char) && WORD_CHAR_RE.test(char!)
+  return WORD_CHAR_RE.test(char ?? '')
+}
+
+function isChinese(char: string | undefined): boolean {
+  return CHINESE_CHARACTER.test(char ?? '')
 }
 
 /**
- * Widens a range to the word around its start. Elements that begin or end within a word cut it; only the
- * marks that the reader puts on the "whale" of "whale's" do not.
+ * Widens a range to the word around its start. Elements that begin or end within a word cut it, except
+ * drop capitals and the marks that the reader puts on the "old" of "old-fashioned".
  */
 export function expandRangeToWord(range: Range): void {
   const node = enterText(range)
@@ -23,19 +27,25 @@ export function expandRangeToWord(range: Range): void {
   const texts = [...before, node, ...textsBeside(node, 'nextSibling')]
   const data = texts.map((text) => text.data).join('')
   const nodeStart = before.reduce((length, text) => length + text.length, 0)
-  const { startOffset, endContainer, endOffset } = range
-  let start = nodeStart + startOffset
-  let end = nodeStart + (endContainer === node ? endOffset : startOffset)
-  while (isInWord(data, start - 1)) start--
-  while (isInWord(data, end)) end++
-  if (start >= end) return
+  // Between an English word and Chinese, a tap means the English.
+  const place = nodeStart + range.startOffset
+  const word = wordAround(data, place, isWordChar) ?? wordAround(data, place, isChinese)
+  if (!word) return
   let length = 0
   for (const text of texts) {
     const offset = length
     length += text.length
-    if (start >= offset && start < length) range.setStart(text, start - offset)
-    if (end > offset && end <= length) range.setEnd(text, end - offset)
+    if (word.start >= offset && word.start < length) range.setStart(text, word.start - offset)
+    if (word.end > offset && word.end <= length) range.setEnd(text, word.end - offset)
   }
+}
+
+function wordAround(text: string, place: number, isPart: typeof isWordChar) {
+  let start = place
+  let end = place
+  while (isInWord(text, start - 1, isPart)) start--
+  while (isInWord(text, end, isPart)) end++
+  return start < end ? { start, end } : undefined
 }
 
 /**
@@ -106,37 +116,46 @@ function enterText(range: Range): Text | null {
 }
 
 /** Some signs need a look at their neighbours: ’ also closes quotations, and -- is a dash. */
-function isInWord(text: string, index: number): boolean {
+function isInWord(text: string, index: number, isPart: typeof isWordChar): boolean {
   if (text[index] === SOFT_HYPHEN) {
-    return ([-1, 1] as const).every((step) =>
-      isWordChar(characterPastSoftHyphens(text, index, step)),
-    )
+    return ([-1, 1] as const).every((step) => isPart(characterPastSoftHyphens(text, index, step)))
   }
   const around = text.slice(Math.max(0, index - 1), index + 2)
   if (text[index] === '’') return hasJoiningApostrophe(around)
-  return isWordChar(text[index]) && !(text[index] === '-' && around.includes('--'))
+  return isPart(text[index]) && !(text[index] === '-' && around.includes('--'))
 }
 
-/** The texts on one side, nearest first, that a mark parts from this one at an apostrophe or a space. */
-function textsBeside(text: Text, side: 'previousSibling' | 'nextSibling'): Text[] {
-  const next = textBehindMark(text, side)
+type Side = 'previousSibling' | 'nextSibling'
+
+/** The texts on one side, nearest first, up to the one with the next space. */
+function textsBeside(text: Text, side: Side): Text[] {
+  const next = textBeside(text, side)
   if (!next) return []
-  const [left, right] = side === 'nextSibling' ? [text, next] : [next, text]
-  const joint = left.data.slice(-2) + right.data.slice(0, 2)
-  const edge = text.data.at(side === 'nextSibling' ? -1 : 0) ?? ''
-  // A tap on a space means the word that it touches.
-  const isJoined = hasJoiningApostrophe(joint) || /\s/.test(edge)
-  return isJoined ? [next, ...textsBeside(next, side)] : []
+  return [next, ...(/\s/.test(next.data) ? [] : textsBeside(next, side))]
 }
 
-function textBehindMark(text: Text, side: 'previousSibling' | 'nextSibling'): Text | null {
+function textBeside(text: Text, side: Side): Text | null {
+  const [near, far] =
+    side === 'nextSibling' ? (['end', 'start'] as const) : (['start', 'end'] as const)
   let node: Node = text
-  while (!node[side] && node.parentElement && isMarkSpan(node.parentElement)) {
+  while (!node[side] && node.parentElement && isOpenAt(node.parentElement, near)) {
     node = node.parentElement
   }
   let next: Node | null = node[side]
-  while (next && isElement(next) && isMarkSpan(next)) {
+  while (next && isElement(next) && isOpenAt(next, far)) {
     next = side === 'nextSibling' ? next.firstChild : next.lastChild
   }
   return next && isText(next) ? next : null
+}
+
+/** Whether a word can go on across an edge of an element. */
+function isOpenAt(element: Element, edge: 'start' | 'end'): boolean {
+  if (isMarkSpan(element)) return true
+  if (edge === 'end') return isDropCapital(element)
+  return isDropCapital(element.previousSibling) && element.matches('span, small, b, strong, i, em')
+}
+
+/** A capital in an element of its own, which begins the word behind it. */
+function isDropCapital(node: Node | null): boolean {
+  return node !== null && isElement(node) && /^\s*["'“‘]?\p{Lu}$/u.test(node.textContent)
 }

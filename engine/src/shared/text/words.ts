@@ -20,7 +20,11 @@ export function wordKey(word: unknown): string {
 }
 
 /** Chinese and Japanese put no space around an English word, so their characters end it. */
-export const WORD_CHARACTER = /(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])[\p{L}\p{M}\p{Nd}_]/u
+export const CHINESE_CHARACTER = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
+export const WORD_CHARACTER = new RegExp(
+  `(?!${CHINESE_CHARACTER.source})[\\p{L}\\p{M}\\p{Nd}_]`,
+  'u',
+)
 
 /** Whether a part of a text is cut out of a longer word. "Whale" in "whale's" is a word of its own. */
 export function touchesWord(text: string, start: number, end: number): boolean {
