@@ -16,8 +16,8 @@ export const WLM_CSS = `
 }
 [class^="wlm-"].wlm-rec {
   /* The margins take back the width of the padding. */
-  margin: 0 -4px !important;
-  padding: 1px 4px !important;
+  margin: 0 -2px !important;
+  padding: 1px 2px !important;
   border-radius: 8px !important;
   background: var(--word-capsule) !important;
 }`
