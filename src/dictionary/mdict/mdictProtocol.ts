@@ -1,5 +1,8 @@
 export type HeadwordScript = 'cjk' | 'latin' | 'mixed' | 'unknown'
 
+/** For browsers that let neither pages nor workers write files. */
+export const STORAGE_UNSUPPORTED = '这个浏览器不能保存词典，请更新后再试'
+
 /** What is known of a loaded dictionary. */
 export interface MdictInfo {
   /** The name of its `.mdx` file. */

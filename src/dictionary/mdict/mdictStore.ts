@@ -2,7 +2,8 @@ import { readSetting, writeSetting } from '../../db/database'
 import { SETTINGS } from '../../db/settingKeys'
 import { createSerialQueue } from '../../utils/async'
 import { isRecord } from '../../utils/json'
-import type { MdictInfo } from './mdictProtocol'
+import type { WriteReply, WriteRequest } from './fileWriter.worker'
+import { type MdictInfo, STORAGE_UNSUPPORTED } from './mdictProtocol'
 
 type ParsedFacts = Pick<
   MdictInfo,
@@ -137,8 +138,25 @@ function readOpfsFile(name: string): Promise<File | null> {
 
 /** A write that fails leaves the former contents. */
 async function writeOpfsFile(name: string, contents: Blob): Promise<void> {
+  if (!navigator.storage?.getDirectory) throw new Error(STORAGE_UNSUPPORTED)
   const handle = await (await openDirectory(true)).getFileHandle(name, { create: true })
-  await contents.stream().pipeTo(await handle.createWritable())
+  if ('createWritable' in handle) await contents.stream().pipeTo(await handle.createWritable())
+  else await writeInWorker({ directory: DIRECTORY, name, contents })
+}
+
+/** For Safari before 26, whose pages can read files but not write them. */
+async function writeInWorker(request: WriteRequest): Promise<void> {
+  const worker = new Worker(new URL('./fileWriter.worker.ts', import.meta.url), { type: 'module' })
+  try {
+    const failure = await new Promise<WriteReply>((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<WriteReply>) => resolve(data)
+      worker.onerror = ({ message }) => reject(new Error(message))
+      worker.postMessage(request)
+    })
+    if (failure) throw new Error(failure)
+  } finally {
+    worker.terminate()
+  }
 }
 
 async function deleteFiles(id: string): Promise<void> {

@@ -2,14 +2,11 @@ import * as SQLite from 'wa-sqlite/src/sqlite-constants.js'
 import {
   DATA_OFFSET,
   heldPath,
+  type PoolFileHandle,
   readPoolHeader,
   type SyncAccessHandle,
   writePoolHeader,
 } from './poolHeader'
-
-type PoolFileHandle = FileSystemFileHandle & {
-  createSyncAccessHandle: () => Promise<SyncAccessHandle>
-}
 
 const INITIAL_CAPACITY = 6
 const IMPORT_CHUNK_BYTES = 8 * 1024 * 1024

@@ -10,6 +10,11 @@ export interface SyncAccessHandle {
   close: () => void
 }
 
+/** TypeScript's own types of the page lack what only workers may call. */
+export type PoolFileHandle = FileSystemFileHandle & {
+  createSyncAccessHandle: () => Promise<SyncAccessHandle>
+}
+
 // A pool file begins with the path that it holds (zero-filled), the flags with which that path was
 // created, and a digest of both. The held file's own bytes follow at DATA_OFFSET.
 const FLAGS_OFFSET = 512

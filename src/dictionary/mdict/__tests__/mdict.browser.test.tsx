@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { pngImage } from '../../../../tests/fixtures/image'
 import { buildMdd, buildMdx } from '../../../../tests/fixtures/mdict'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
@@ -62,7 +62,13 @@ test('an import survives a restart, and only a successful one replaces it', asyn
   expect(await storedFiles()).toEqual([`${third.id}.mdx`])
 })
 
-test('a new resource file is read although it replaced the former one on disk', async () => {
+test.each([
+  ['by the page', true],
+  ['by a worker, where pages can only read files', false],
+])('a new resource file replaces the former one on disk, written %s', async (_, pagesWrite) => {
+  const { createWritable } = FileSystemFileHandle.prototype
+  if (!pagesWrite) Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable')
+  onTestFinished(() => void Object.assign(FileSystemFileHandle.prototype, { createWritable }))
   const record = await importMdictDict(mdxOf('first'), mdd, loadMdict)
   await restart()
   await attachMdictMdd(record, new File([buildMdd([['\\b.css', 'b']])], 'b.mdd'), loadMdict)
