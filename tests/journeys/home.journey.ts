@@ -30,7 +30,7 @@ const review = (cardId: number, offset: number, ease: number) => ({
   cardId,
   ease,
   interval: ease === 0 ? 60 : 3 * SEC_PER_DAY,
-  lastInterval: 0,
+  lastInterval: SEC_PER_DAY,
   easeFactor: 2.5,
   reviewAt: day(offset) - 1000,
 })

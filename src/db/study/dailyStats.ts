@@ -41,7 +41,10 @@ interface DailyStatsRecord
   date: string
 }
 
-/** How many cards were still known at their first review of the day; `cards` are those that count. */
+/**
+ * How many cards were still known at their first review of the day. Only cards that had rested for
+ * a day or more can be remembered or forgotten; `cards` are those that count.
+ */
 export function computeDayRetention(
   logs: readonly RevlogEntry[],
   cards: ReadonlySet<number> | readonly Pick<Card, 'id' | 'type'>[],
@@ -53,9 +56,9 @@ export function computeDayRetention(
     const first = firstLogs.get(log.cardId)
     if (!first || log.reviewAt < first.reviewAt) firstLogs.set(log.cardId, log)
   }
-  const reviews = firstLogs.size
-  const kept = [...firstLogs.values()].filter(({ interval }) => interval >= SEC_PER_DAY).length
-  return { reviews, retention: reviews ? kept / reviews : 0 }
+  const rested = [...firstLogs.values()].filter(({ lastInterval }) => lastInterval >= SEC_PER_DAY)
+  const kept = rested.filter(({ interval }) => interval >= SEC_PER_DAY)
+  return { reviews: rested.length, retention: rested.length ? kept.length / rested.length : 0 }
 }
 
 const cache = createDatabaseCache<{

@@ -43,7 +43,7 @@ export function StatsPage() {
                   />
                   <StatFigure
                     label="保留率"
-                    value={`${Math.round(stats.today.retention)}%`}
+                    value={stats.today.count > 0 ? `${Math.round(stats.today.retention)}%` : '—'}
                     color="var(--emerald)"
                   />
                 </div>

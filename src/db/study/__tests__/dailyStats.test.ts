@@ -42,7 +42,7 @@ function log(cardId: number, reviewAt: number, interval: number, source?: 'artic
     cardId,
     ease: 3,
     interval,
-    lastInterval: 0,
+    lastInterval: day,
     easeFactor: 2.5,
     reviewAt,
   }
@@ -56,11 +56,15 @@ test('the first review of a card decides whether it was remembered', () => {
     log(2, 10, 0, 'article'),
     log(2, 40, day),
     log(3, 50, day),
+    // Met for the first time and, after its first step, learned: neither remembered nor forgotten.
+    { ...log(4, 60, 60), lastInterval: 0 },
+    { ...log(4, 70, day), lastInterval: 60 },
   ]
   const cards = [
     makeCard({ id: 1, type: CardType.Relearn }),
     makeCard({ id: 2, type: CardType.Review }),
     makeCard({ id: 3 }),
+    makeCard({ id: 4, type: CardType.Review }),
   ]
   expect(computeDayRetention(logs, cards)).toEqual({ reviews: 2, retention: 0.5 })
   expect(computeDayRetention(logs, new Set([3]))).toEqual({ reviews: 1, retention: 1 })
