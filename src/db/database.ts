@@ -74,6 +74,7 @@ export * from './study/dailySession'
 export * from './study/dailyStats'
 export * from './study/dueForecast'
 export * from './study/fillerCandidates'
+export * from './study/learnedCards'
 export * from './study/newCards'
 export {
   buildRedistributedByDay,

@@ -1,4 +1,4 @@
-import { parseJson } from '../utils/json'
+import { isRecord, parseJson } from '../utils/json'
 import { normalizeHiddenSections, normalizeSectionOrder } from './cards/cardSections'
 import type { SpotCheckRound } from './words/spotChecks'
 
@@ -36,6 +36,8 @@ export const SETTINGS = {
   hardWordsToday: text('hard_word_board_today', { device: true }),
   hardWordsYesterday: text('hard_word_board_yesterday', { device: true }),
   hardWordTipDismissedOn: text('hard_word_tip_dismissed_date'),
+  /** Learned cards by day key, for the streak; only those that were deleted with their reviews. */
+  deletedLearnedCards: json('deleted_learned_cards', countsByKey),
   // Kept for each day anew: the day ends the stored key.
   dailySnapshot: text('daily_'),
   dailySession: text('session_', { device: true }),
@@ -187,6 +189,13 @@ function json<Value>(
 
 function uniqueIds(stored: unknown): number[] {
   return Array.isArray(stored) ? [...new Set(stored.filter(Number.isInteger))] : []
+}
+
+function countsByKey(stored: unknown): Record<string, number> {
+  const entries = isRecord(stored) ? Object.entries(stored) : []
+  return Object.fromEntries(
+    entries.filter((entry): entry is [string, number] => Number.isInteger(entry[1])),
+  )
 }
 
 /** 0 leaves the number of new cards to the app. */

@@ -4,9 +4,9 @@ import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
 import {
   type CardHistories,
   type CardHistory,
-  getCardHistories,
+  getReviewHistories,
   RECENT_WINDOW_MS,
-  readCardHistories,
+  readReviewHistories,
 } from './cardHistories'
 import {
   difficultyScore,
@@ -50,7 +50,7 @@ const cache = createKeyedPrefetchCache({
   name: 'difficultCards',
   keyOf: String,
   stampOf: revlogWatermark,
-  load: async (size: number) => rankHistories(await getCardHistories(), size, Date.now()),
+  load: async (size: number) => rankHistories((await getReviewHistories()).cards, size, Date.now()),
   ttlMs: DIFFICULT_CACHE_TTL_MS,
   maxSlots: Number.POSITIVE_INFINITY,
 })
@@ -68,7 +68,7 @@ export async function rankDifficultCards(
   limit: number,
   now = Date.now(),
 ): Promise<DifficultCardStat[]> {
-  return rankHistories(await readCardHistories(now), limit, now)
+  return rankHistories((await readReviewHistories(now)).cards, limit, now)
 }
 
 async function rankHistories(

@@ -1,6 +1,7 @@
 import { isMasteredRevlog } from '../days'
 import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { CardQueue, CardType, db, type RevlogEntry } from '../schema'
+import { keepDeletedLearnedCards, LearnedCardCounter } from '../study/learnedCards'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { cardIdsOfDecks } from './cards'
 
@@ -12,6 +13,7 @@ const affectedTables = [
   db.cards,
   db.decks,
   db.revlogs,
+  db.settings,
   db.stagedWords,
   db.wordLinkItems,
   db.wordNoteItems,
@@ -24,7 +26,7 @@ export function deleteCard(id: number): Promise<void> {
 /** Deletes cards; the mastered ones are moved to the hidden archive with their review log. */
 export async function deleteCards(ids: number[]): Promise<void> {
   if (!ids.length) return
-  await db.transaction('rw', affectedTables, () => archiveOrDelete(ids))
+  await db.transaction('rw', affectedTables, async () => archiveOrDelete(ids))
 }
 
 /** Whether deleting the card would only hide it. */
@@ -44,6 +46,7 @@ export function deleteDeck(id: number): Promise<void> {
 async function archiveOrDelete(ids: number[]): Promise<void> {
   const mastered: number[] = []
   const others: number[] = []
+  const learned = new LearnedCardCounter()
   for (let start = 0; start < ids.length; start += DELETE_BATCH) {
     const staleLogs: number[] = []
     const batch = ids.slice(start, start + DELETE_BATCH)
@@ -54,12 +57,15 @@ async function archiveOrDelete(ids: number[]): Promise<void> {
         mastered.push(id)
       } else {
         others.push(id)
-        staleLogs.push(...logs.map((log) => log.id))
+        for (const log of logs) {
+          staleLogs.push(log.id)
+          learned.add(log)
+        }
       }
     })
     await db.revlogs.bulkDelete(staleLogs)
   }
-  // Awaiting a call that returns without a query makes Dexie lose track of the transaction.
+  await keepDeletedLearnedCards(learned.countByDay())
   if (mastered.length) await archiveCards(mastered)
   await db.cards.bulkDelete(others)
   await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })

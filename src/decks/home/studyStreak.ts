@@ -1,7 +1,14 @@
-import { dayRange, db, type ReadingSession, revlogWatermark, SEC_PER_DAY } from '../../db/database'
+import {
+  dayRange,
+  db,
+  getDeletedLearnedCards,
+  type ReadingSession,
+  revlogWatermark,
+  sumByDay,
+} from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
-import { type CardHistory, getCardHistories } from '../../reviews/cardHistories'
+import { getReviewHistories } from '../../reviews/cardHistories'
 import { addDays, dateKey, previousDateKey, startOfDay } from '../../utils/time/days'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 
@@ -22,7 +29,6 @@ interface DayProgress {
   streakComplete: boolean
 }
 
-type LatestReview = CardHistory['latest']
 type ReadingTime = Pick<ReadingSession, 'dateKey' | 'totalMs'>
 
 export const STREAK_MIN_CARDS = 5
@@ -42,11 +48,12 @@ export const studyStreakCache = createKeyedPrefetchCache({
     return `${watermark}:${readingMsByDay(sessions).get(today)}`
   },
   load: async () => {
-    const [reviews, sessions] = await Promise.all([
-      latestReviewPerCard(),
+    const [{ learnedByDay }, deleted, sessions] = await Promise.all([
+      getReviewHistories(),
+      getDeletedLearnedCards(),
       db.readingSessions.toArray(),
     ])
-    return computeStudyStreak(reviews, sessions)
+    return computeStudyStreak(sumByDay(learnedByDay, deleted), sessions)
   },
   ttlMs: Number.POSITIVE_INFINITY,
   maxSlots: 1,
@@ -57,27 +64,20 @@ export function useStudyStreak(enabled = true): StudyStreak | null {
   return useCachedLiveValue(studyStreakCache, useTodayKey(), enabled)
 }
 
-/** A card counts as learned on the day of its latest review, if that gave it more than a day. */
 export function computeStudyStreak(
-  reviews: ReadonlyMap<number, LatestReview>,
+  learnedByDay: ReadonlyMap<string, number>,
   sessions: readonly ReadingTime[],
   now = Date.now(),
 ): StudyStreak {
-  const cardsByDay = new Map<string, number>()
-  for (const { interval, reviewAt } of reviews.values()) {
-    if (interval <= SEC_PER_DAY) continue
-    const day = dateKey(reviewAt)
-    cardsByDay.set(day, (cardsByDay.get(day) ?? 0) + 1)
-  }
   const readingByDay = readingMsByDay(sessions)
   const progressOn = (day: string): DayProgress => {
-    const cardsLearned = cardsByDay.get(day) ?? 0
+    const cardsLearned = learnedByDay.get(day) ?? 0
     const readingMinutes = (readingByDay.get(day) ?? 0) / 60_000
     const streakComplete =
       cardsLearned >= STREAK_MIN_CARDS && readingMinutes >= STREAK_MIN_READING_MINUTES
     return { cardsLearned, readingMinutes, streakComplete }
   }
-  const days = new Set([...cardsByDay.keys()].filter((day) => progressOn(day).streakComplete))
+  const days = new Set([...learnedByDay.keys()].filter((day) => progressOn(day).streakComplete))
   const todayProgress = progressOn(dateKey(now))
   return {
     ...streakRuns(days, now),
@@ -111,11 +111,6 @@ function readingMsByDay(sessions: readonly ReadingTime[]): Map<string, number> {
     if (totalMs > 0) sums.set(day, (sums.get(day) ?? 0) + totalMs)
   }
   return sums
-}
-
-async function latestReviewPerCard(): Promise<Map<number, LatestReview>> {
-  const histories = await getCardHistories()
-  return new Map(Array.from(histories, ([cardId, { latest }]) => [cardId, latest]))
 }
 
 /** The log's last id is part of it, since a rating taken back and given anew keeps the count. */

@@ -1,6 +1,12 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
-import { db, SEC_PER_DAY, upsertReadingTime } from '../../../db/database'
+import {
+  db,
+  deleteCards,
+  LearnedCardCounter,
+  SEC_PER_DAY,
+  upsertReadingTime,
+} from '../../../db/database'
 import { addDays, dateKey } from '../../../utils/time/days'
 import { computeStudyStreak, studyStreakCache } from '../studyStreak'
 
@@ -13,11 +19,15 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
+/** The same five cards are reviewed on each of the days. */
 function streakOf(daysAgo: number[], { now = NEW_YEAR, interval = SEC_PER_DAY + 1, minutes = 5 }) {
   const times = daysAgo.map((days) => addDays(now, -days))
-  const reviews = times.flatMap((reviewAt) => Array(5).fill({ interval, reviewAt }))
+  const learned = new LearnedCardCounter()
+  for (const reviewAt of times) {
+    for (const cardId of [1, 2, 3, 4, 5]) learned.add({ cardId, interval, reviewAt })
+  }
   const sessions = times.map((time) => ({ dateKey: dateKey(time), totalMs: minutes * MINUTE }))
-  return computeStudyStreak(new Map(reviews.entries()), sessions, now)
+  return computeStudyStreak(learned.countByDay(), sessions, now)
 }
 
 test.each([
@@ -39,7 +49,7 @@ test('a clock change does not break a streak', () => {
   })
 })
 
-test('the cached streak follows reading within one session row, and midnight', async () => {
+test('the cached streak follows reading within one session row, midnight and the cards', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: NEW_YEAR })
   const log = { ease: 3, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2.5 }
   await db.revlogs.bulkAdd(
@@ -61,4 +71,12 @@ test('the cached streak follows reading within one session row, and midnight', a
   expect(await getStudyStreak()).toMatchObject({ current: 1, todayActive: true })
   vi.setSystemTime(addDays(NEW_YEAR, 1))
   expect(await getStudyStreak()).toMatchObject({ current: 1, todayActive: false })
+
+  // Neither forgetting a card today nor deleting cards takes yesterday away.
+  await db.revlogs.add({ ...log, interval: 300, cardId: 1, reviewAt: Date.now() })
+  expect(await getStudyStreak()).toMatchObject({ current: 1 })
+  await deleteCards([1, 2])
+  await deleteCards([3])
+  expect(await db.revlogs.count()).toBe(2)
+  expect(await getStudyStreak()).toMatchObject({ current: 1, todayProgress: { cardsLearned: 0 } })
 })
