@@ -48,7 +48,8 @@ test('after signing in the book is read aloud across an empty chapter to its end
   await page.addInitScript(() => {
     const { play } = HTMLMediaElement.prototype
     HTMLMediaElement.prototype.play = function () {
-      this.addEventListener('ended', () => document.body.append(document.createComment('heard')))
+      const note = () => document.body.append(document.createComment('heard'))
+      this.addEventListener('ended', note, { once: true })
       return play.call(this)
     }
   })
