@@ -131,7 +131,9 @@ export function accountRoutes(store: AccountStore): Hono {
     if (provider !== 'email' && provider !== 'phone') throw unsupportedProvider()
     if (!account[provider]) throw refuse(404, 'identity_not_found', '当前账号未绑定该登录方式')
     if (identitiesOf(account).length < 2) throw refuse(409, 'last_identity', '至少保留一种登录方式')
-    store.update(account, { [provider]: undefined })
+    // A password only opens the account together with the e-mail address.
+    const password = provider === 'email' ? undefined : account.password
+    store.update(account, { [provider]: undefined, password })
     return c.body(null, 204)
   })
 

@@ -6,9 +6,9 @@ import {
   scryptSync,
   timingSafeEqual,
 } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
+import { isRecord } from '../src/utils/json'
+import { readDataFile, replaceFile } from './dataFile'
 import { refuse } from './refusal'
-import { replaceFile } from './replaceFile'
 
 type Provider = 'email' | 'phone'
 export type CodePurpose = 'register' | 'reset' | 'login' | 'bind' | 'delete'
@@ -66,11 +66,9 @@ export class AccountStore {
 
   constructor(options: AccountStoreOptions) {
     this.#options = options
-    if (options.file && existsSync(options.file)) {
-      const stored: Stored = JSON.parse(readFileSync(options.file, 'utf8'))
-      for (const account of stored.accounts) this.#accounts.set(account.id, account)
-      this.#sessions = new Map(Object.entries(stored.sessions))
-    }
+    const stored = readDataFile(options.file, isStored)
+    for (const account of stored?.accounts ?? []) this.#accounts.set(account.id, account)
+    this.#sessions = new Map(Object.entries(stored?.sessions ?? {}))
   }
 
   find(provider: Provider, identifier: string): Account | undefined {
@@ -180,6 +178,10 @@ export class AccountStore {
   }
 
   #save() {
+    const now = this.#now()
+    for (const [key, { expiresAt }] of this.#sessions) {
+      if (expiresAt <= now) this.#sessions.delete(key)
+    }
     const { file } = this.#options
     if (!file) return
     const stored: Stored = {
@@ -188,6 +190,10 @@ export class AccountStore {
     }
     replaceFile(file, JSON.stringify(stored))
   }
+}
+
+function isStored(value: unknown): value is Stored {
+  return isRecord(value) && Array.isArray(value.accounts) && isRecord(value.sessions)
 }
 
 function passwordMatches(account: Account, password: unknown): boolean {

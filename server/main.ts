@@ -12,17 +12,7 @@ const dataFolder = process.env.VANTREL_DATA_DIR ?? join(homedir(), '.vantrel')
 const loadStock = createStockLoader({ booksFolder: process.env.VANTREL_BOOKS_DIR })
 
 const site = builtSite('./dist')
-site.route(
-  '/',
-  createServer({
-    speechAppToken: process.env.VANTREL_SPEECH_APP_TOKEN,
-    featureAppToken: process.env.VANTREL_FEATURE_APP_TOKEN,
-    accountFile: forTests ? undefined : join(dataFolder, 'accounts.json'),
-    sharedBooksFile: forTests ? undefined : join(dataFolder, 'shared-books.json'),
-    loadStock,
-    forTests,
-  }),
-)
+site.route('/', createServerOrExit())
 
 const server = serve({ fetch: site.fetch, port, hostname: process.env.HOST ?? '127.0.0.1' }, () => {
   console.log(`\n  Vantrel  http://localhost:${port}\n\n  Ctrl+C stops it.`)
@@ -30,10 +20,29 @@ const server = serve({ fetch: site.fetch, port, hostname: process.env.HOST ?? '1
   loadStock().catch((error) => console.error('[bookstore]', error))
 })
 server.on('error', (error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EADDRINUSE') exitWith(error)
   console.error(
-    error.code === 'EADDRINUSE'
-      ? `\nPort ${port} is in use: stop the program that has it, or choose another with PORT=${port + 1} npm start.`
-      : `\nThe server could not start: ${error.message}`,
+    `\nPort ${port} is in use: stop the program that has it, or choose another with PORT=${port + 1} npm start.`,
   )
   process.exit(1)
 })
+
+function createServerOrExit() {
+  try {
+    return createServer({
+      speechAppToken: process.env.VANTREL_SPEECH_APP_TOKEN,
+      featureAppToken: process.env.VANTREL_FEATURE_APP_TOKEN,
+      accountFile: forTests ? undefined : join(dataFolder, 'accounts.json'),
+      sharedBooksFile: forTests ? undefined : join(dataFolder, 'shared-books.json'),
+      loadStock,
+      forTests,
+    })
+  } catch (error) {
+    exitWith(error as Error)
+  }
+}
+
+function exitWith({ message }: Error): never {
+  console.error(`\nThe server could not start: ${message}`)
+  process.exit(1)
+}

@@ -1,3 +1,6 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { DUMMY_SPEECH_TOKEN } from '../../src/utils/network/appTokens'
 import { createServer } from '../app'
@@ -104,10 +107,28 @@ test('a phone is bound, found again and cannot be the last way in to go', async 
   expect((await auth('/identity/bind', bind, token)).status).toBe(204)
   expect((await auth('/identity/unlink', { provider: 'email' }, token)).status).toBe(204)
   expect((await auth('/identity/unlink', { provider: 'phone' }, token)).error).toBe('last_identity')
+  const byPassword = { method: 'password', payload: { password: reader!.password } }
+  expect((await auth('/account/delete', byPassword, token)).error).toBe('invalid_credentials')
 
   await auth('/sms/code', { phone, purpose: 'login' })
   const login = { phone, code: await sentCode(phone), accepted_terms: true }
   expect((await auth('/phone/login', login)).user.nickname).toBe(reader!.nickname)
+})
+
+test('ended sessions leave the account file, and a damaged one is named but not quoted', async () => {
+  const accountFile = join(mkdtempSync(join(tmpdir(), 'vantrel-')), 'accounts.json')
+  const start = () => createServer({ forTests: true, now: () => now, accountFile })
+  server = start()
+  await auth('/email/login', reader)
+  now += 60 * 24 * 60 * MINUTE
+  await auth('/email/login', reader)
+  const text = readFileSync(accountFile, 'utf8')
+  expect(Object.keys(JSON.parse(text).sessions)).toHaveLength(1)
+
+  writeFileSync(accountFile, text.slice(0, -9))
+  expect(start).toThrow(
+    new Error(`${accountFile} is damaged: put a copy in its place, or move it away to start anew.`),
+  )
 })
 
 test('speech answers MP3 to the app, and 404 for what is no word', async () => {

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
 import type {
   LeaderboardEntry,
   SharedBook,
@@ -9,8 +8,8 @@ import type {
 import { collapseLower } from '../../src/utils/text/foldText'
 import { startOfDay, startOfWeek } from '../../src/utils/time/days'
 import type { Account, AccountStore } from '../accounts'
+import { readDataFile, replaceFile } from '../dataFile'
 import { refuse } from '../refusal'
-import { replaceFile } from '../replaceFile'
 
 interface Recommendation {
   accountId: string
@@ -46,7 +45,7 @@ export class SharedBookStore {
   #now: () => number
 
   constructor({ accounts, file, now = Date.now }: SharedBookStoreOptions) {
-    this.#books = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : []
+    this.#books = readDataFile<StoredBook[]>(file, Array.isArray) ?? []
     this.#accounts = accounts
     this.#file = file
     this.#now = now
