@@ -46,7 +46,7 @@ export const SETTINGS = {
   cardBackSectionOrder: json('card_back_section_order', normalizeSectionOrder),
   hiddenCardBackSections: json('card_back_section_hidden', normalizeHiddenSections),
   customLinkTypes: text('custom_link_types'),
-  /** Of the card pack imported last. */
+  /** Written by former versions, whose cards call their pictures by number. */
   packMediaMap: text('apkg_media_map'),
 
   // Vocabulary

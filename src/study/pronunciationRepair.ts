@@ -1,7 +1,6 @@
 import { parseCardDefinitions } from '../cards/back/cardBackData'
 import { stopCardAudio } from '../cards/media/cardAudio'
 import { setCardAudioUrl } from '../cards/media/cardMedia'
-import { soundNamesIn } from '../cards/media/mediaNames'
 import {
   type AudioSource,
   bookDataToArrayBuffer,
@@ -23,6 +22,7 @@ import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictiona
 import { cleanPhonetic } from '../dictionary/glossLines'
 import { stopPronunciation } from '../dictionary/pronunciationPlayer'
 import { escapeHtml } from '../utils/markup/escapeHtml'
+import { soundNamesIn } from '../utils/markup/mediaNames'
 
 /** What came of fetching a card's pronunciation again. */
 export interface PronunciationRepair {

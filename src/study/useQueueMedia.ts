@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { preloadCardAudio, preloadCardImages } from '../cards/media/cardMedia'
-import { collectImageRefs, collectSoundRefs } from '../cards/media/mediaNames'
 import type { Card } from '../db/schema'
+import { collectImageRefs, collectSoundRefs } from '../utils/markup/mediaNames'
 
 /** Cards searched in one go: few enough that a long queue never blocks the page. */
 const CARDS_AT_ONCE = 20

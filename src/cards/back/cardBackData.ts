@@ -6,7 +6,7 @@ import {
   type WordLinkGroup,
 } from '../../db/database'
 import { isText, parseJson } from '../../utils/json'
-import { soundNamesIn } from '../media/mediaNames'
+import { soundNamesIn } from '../../utils/markup/mediaNames'
 import { parseWordLinkGroups } from './linkGroups'
 
 /** A sentence that the user met in a book. */

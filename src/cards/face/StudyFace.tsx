@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { type Card, cardWordOf } from '../../db/database'
-import { soundNamesIn } from '../media/mediaNames'
+import { soundNamesIn } from '../../utils/markup/mediaNames'
 import { CardRenderer } from './CardRenderer'
 import { isPlainTap } from './facePage'
 import { StudyHeadCard } from './StudyHeadCard'

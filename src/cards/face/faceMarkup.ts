@@ -1,8 +1,8 @@
 import { buildWordHeaderHtml } from '../../db/database'
 import { escapeHtml, unescapeHtml } from '../../utils/markup/escapeHtml'
+import { replaceImageNames } from '../../utils/markup/mediaNames'
 import { sanitizeHtml } from '../../utils/markup/sanitizeHtml'
 import { mediaFileName } from '../media/mediaMap'
-import { replaceImageNames } from '../media/mediaNames'
 import type { FaceMedia } from '../media/useFaceMedia'
 import {
   stripPlayButtons,

@@ -1,7 +1,5 @@
 import { liveQuery } from 'dexie'
-import { readSetting } from '../../db/database'
-import { SETTINGS } from '../../db/settingKeys'
-import { parseJsonRecord } from '../../utils/json'
+import { readPackMediaMap } from '../../db/database'
 import { createEmitter } from '../../utils/store'
 
 /** File names by the number that a card pack calls them. */
@@ -19,7 +17,7 @@ export function getMediaMap(): MediaMap {
 /** Reads the map once, and again whenever an import or a restored backup stores another one. */
 export async function loadMediaMap(): Promise<MediaMap> {
   loading ??= new Promise((resolve) => {
-    liveQuery(readMediaMap).subscribe({
+    liveQuery(readPackMediaMap).subscribe({
       next(map) {
         mediaMap = map
         resolve()
@@ -40,9 +38,4 @@ export function subscribeMediaMap(listener: () => void): () => void {
 /** The file behind a name in a card's HTML. */
 export function mediaFileName(name: string, map: MediaMap): string {
   return (/^\d+$/.test(name) && map.get(name)) || name
-}
-
-async function readMediaMap(): Promise<MediaMap> {
-  const entries = Object.entries(parseJsonRecord(await readSetting(SETTINGS.packMediaMap)) ?? {})
-  return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useReducer } from 'react'
+import { imageNamesIn, soundNamesIn } from '../../utils/markup/mediaNames'
 import {
   cardAudioCache,
   loadFaceImages,
@@ -7,7 +8,6 @@ import {
   preloadImageCache,
 } from './cardMedia'
 import { getMediaMap, type MediaMap, mediaFileName, subscribeMediaMap } from './mediaMap'
-import { imageNamesIn, soundNamesIn } from './mediaNames'
 
 /** URLs by file name, as far as they are known. */
 export interface FaceMedia {

@@ -1,6 +1,8 @@
+import { collectImageRefs, collectSoundRefs } from '../../utils/markup/mediaNames'
 import { isMasteredRevlog } from '../days'
 import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
-import { CardQueue, CardType, db, type RevlogEntry } from '../schema'
+import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
+import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
 import { keepDeletedLearnedCards, LearnedCardCounter } from '../study/learnedCards'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { cardIdsOfDecks } from './cards'
@@ -34,13 +36,32 @@ export async function wouldArchiveCard(id: number): Promise<boolean> {
   return isMasteredRevlog(lastOf(await logsOf(id)))
 }
 
-/** Deletes a deck with all decks below it and their cards. */
-export function deleteDeck(id: number): Promise<void> {
-  return db.transaction('rw', affectedTables, async () => {
+/** Deletes a deck with all decks below it, their cards and, soon after, the files of pack cards. */
+export async function deleteDeck(id: number): Promise<void> {
+  const files = await db.transaction('rw', affectedTables, async () => {
     const deckIds = [id, ...(await getDescendantDeckIds(id))]
-    await archiveOrDelete(await cardIdsOfDecks(deckIds))
+    const cardIds = await cardIdsOfDecks(deckIds)
+    const named = await filesOfPackCards(cardIds)
+    await archiveOrDelete(cardIds)
     await db.decks.bulkDelete(deckIds)
+    return named
   })
+  if (files.size === 0) return
+  inImportQueue(() => deleteUnnamedFiles(files)).catch((error) => {
+    console.warn('[deleteDeck] The files of the cards were not deleted:', error)
+  })
+}
+
+async function filesOfPackCards(cardIds: number[]): Promise<Set<string>> {
+  const files = new Set<string>()
+  for (let start = 0; start < cardIds.length; start += DELETE_BATCH) {
+    const cards = await db.cards.bulkGet(cardIds.slice(start, start + DELETE_BATCH))
+    const fromPacks = cards.filter((card) => card?.guid !== undefined) as Card[]
+    for (const name of [...collectSoundRefs(fromPacks), ...collectImageRefs(fromPacks)]) {
+      files.add(name)
+    }
+  }
+  return files
 }
 
 async function archiveOrDelete(ids: number[]): Promise<void> {

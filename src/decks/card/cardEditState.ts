@@ -1,11 +1,11 @@
 import { parseWordLinkGroups } from '../../cards/back/linkGroups'
-import { soundNamesIn } from '../../cards/media/mediaNames'
 import { parseCardBack, parseStoredDefinitions } from '../../db/cards/cardBack'
 import { buildSummaryHtml } from '../../db/cards/cardSummary'
 import { cardWordOf } from '../../db/cards/cardWords'
 import type { Card, CardDefinition, WordLinkGroup } from '../../db/schema'
 import type { LinkTypeMeta } from '../../db/words/linkTypes'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import { soundNamesIn } from '../../utils/markup/mediaNames'
 import { collapseLower } from '../../utils/text/foldText'
 
 /** What the card editor changes on a card. */

@@ -1,21 +1,22 @@
 import {
   type Card,
   db,
+  deleteUnnamedFiles,
   ensureImportDeckPath,
   frontTextFromNoteFields,
+  inImportQueue,
   type NewRecord,
   nextNewCardOrder,
   readImportedCardKeys,
   UNSTUDIED,
-  writeSetting,
 } from '../../db/database'
-import { SETTINGS } from '../../db/settingKeys'
+import { imageNamesIn, renameMedia, soundNamesIn } from '../../utils/markup/mediaNames'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import { throwIfAborted } from './cancellation'
 import { renderApkgCard } from './cardTemplates'
 import { openPackArchive } from './packArchive'
 import { type ApkgCollection, readApkgCollection } from './packCollection'
-import { type ApkgMediaMap, importApkgMedia, rewriteMediaRefs } from './packMedia'
+import { type ApkgMediaMap, importApkgMedia, readMediaIndex, rewriteMediaRefs } from './packMedia'
 
 export interface ImportProgress {
   stage: 'parsing' | 'importing' | 'done' | 'error' | 'cancelled'
@@ -42,23 +43,59 @@ const IMPORT_BATCH_SIZE = 200
  * Adds the cards of a pack that no earlier import brought in, to the pack's own decks or to one
  * target deck. What was stored before a failure or an abort stays.
  */
-export async function importApkg(
+export function importApkg(
   file: Blob,
   targetDeckId?: number | null,
   signal?: AbortSignal,
   onProgress?: (progress: ImportProgress) => void,
 ): Promise<ImportedDeck[]> {
+  return inImportQueue(() => addPack(file, targetDeckId, signal, onProgress))
+}
+
+/** As `importApkg`, for a caller that has its turn in the import queue. */
+export async function addPack(
+  file: Blob,
+  targetDeckId?: number | null,
+  signal?: AbortSignal,
+  onProgress?: (progress: ImportProgress) => void,
+): Promise<ImportedDeck[]> {
+  throwIfAborted(signal)
   onProgress?.({ stage: 'parsing', current: 0, total: 0 })
   const archive = await openPackArchive(file)
-  // Before the media, so that a pack with a damaged collection leaves nothing behind.
   const collection = await readApkgCollection(archive, signal)
-  const mediaMap = await importApkgMedia(archive, signal, (current, total) =>
-    onProgress?.({ stage: 'parsing', current, total }),
+  const mediaIndex = await readMediaIndex(archive)
+  const { loads, files } = await renderUnseenCards(
+    collection,
+    mediaIndex,
+    targetDeckId ?? undefined,
+    signal,
   )
-  if (Object.keys(mediaMap).length > 0)
-    await writeSetting(SETTINGS.packMediaMap, JSON.stringify(mediaMap))
+  const addedFiles: string[] = []
+  try {
+    const newNames = await importApkgMedia(
+      archive,
+      mediaIndex,
+      files,
+      signal,
+      (stored, current, total) => {
+        addedFiles.push(...stored.flatMap(({ filename, isNew }) => (isNew ? filename : [])))
+        onProgress?.({ stage: 'parsing', current, total })
+      },
+    )
+    return await addCards(loads, newNames, signal, onProgress)
+  } catch (error) {
+    // The cards that would have named them are missing.
+    await deleteUnnamedFiles(addedFiles)
+    throw error
+  }
+}
 
-  const loads = await renderUnseenCards(collection, mediaMap, targetDeckId ?? undefined, signal)
+async function addCards(
+  loads: DeckLoad[],
+  newNames: ReadonlyMap<string, string>,
+  signal?: AbortSignal,
+  onProgress?: (progress: ImportProgress) => void,
+): Promise<ImportedDeck[]> {
   const total = loads.reduce((sum, { cards }) => sum + cards.length, 0)
   let current = 0
   onProgress?.({ stage: 'importing', current, total })
@@ -71,9 +108,14 @@ export async function importApkg(
     for (let start = 0; start < cards.length; start += IMPORT_BATCH_SIZE) {
       throwIfAborted(signal)
       const batch = cards.slice(start, start + IMPORT_BATCH_SIZE)
-      await db.cards.bulkAdd(
-        batch.map((card, at) => newImportedCard(card, deckId, baseOrder + current + at)),
+      const records = batch.map((card, at) =>
+        newImportedCard(withNewNames(card, newNames), deckId, baseOrder + current + at),
       )
+      await db.transaction('rw', db.decks, db.cards, async () => {
+        // Cards of a deck that was deleted meanwhile would be on no list.
+        if (!(await db.decks.get(deckId))) throw new Error('牌组已被删除，其余卡片没有导入')
+        await db.cards.bulkAdd(records)
+      })
       current += batch.length
       onProgress?.({ stage: 'importing', current, total })
     }
@@ -82,15 +124,23 @@ export async function importApkg(
   return result
 }
 
-/** Decks without an unseen card are left out; a target deck is always there. */
+function withNewNames(card: CardContent, newNames: ReadonlyMap<string, string>): CardContent {
+  if (newNames.size === 0) return card
+  const [front, back] = [card.front, card.back].map((side) => renameMedia(side, newNames))
+  return { ...card, front: front!, back: back! }
+}
+
+/** Also lists the media files that the cards name. Decks without an unseen card are left out. */
 async function renderUnseenCards(
   { decks, notes, notetypes }: ApkgCollection,
-  mediaMap: ApkgMediaMap,
+  mediaIndex: ApkgMediaMap,
   targetDeckId: number | undefined,
   signal?: AbortSignal,
-): Promise<DeckLoad[]> {
+): Promise<{ loads: DeckLoad[]; files: Set<string> }> {
   const seen = await readImportedCardKeys()
   const pause = createTimeSlicer()
+  const files = new Set<string>()
+  const deckIds = new Set(decks.map(({ id }) => id))
   const target: CardContent[] = []
   const bySourceDeck = new Map<number, CardContent[]>()
   for (const note of notes) {
@@ -99,27 +149,34 @@ async function renderUnseenCards(
     const notetype = notetypes.get(note.mid)
     for (const { ord, did } of note.cards) {
       const guid = `${note.guid}#${ord}`
-      if (seen.has(guid)) continue
+      if (seen.has(guid) || (targetDeckId === undefined && !deckIds.has(did))) continue
       const cards = targetDeckId === undefined ? (bySourceDeck.get(did) ?? []) : target
       bySourceDeck.set(did, cards)
       const rendered = renderApkgCard(notetype, note.fields, ord)
       if (!rendered.front || !rendered.back) continue
       const word = frontTextFromNoteFields(notetype?.fields, note.fields)
       seen.add(guid)
+      const front = rewriteMediaRefs(rendered.front, mediaIndex)
+      const back = rewriteMediaRefs(rendered.back, mediaIndex)
+      for (const side of [front, back]) {
+        for (const name of soundNamesIn(side)) files.add(name)
+        for (const name of imageNamesIn(side)) files.add(name)
+      }
       cards.push({
         guid,
-        front: rewriteMediaRefs(rendered.front, mediaMap),
-        back: rewriteMediaRefs(rendered.back, mediaMap),
+        front,
+        back,
         templateCss: rendered.css,
         ...(word && { word }),
       })
     }
   }
-  if (targetDeckId !== undefined) return [{ deck: targetDeckId, cards: target }]
-  return decks.flatMap(({ id, name }) => {
+  if (targetDeckId !== undefined) return { loads: [{ deck: targetDeckId, cards: target }], files }
+  const loads = decks.flatMap(({ id, name }) => {
     const cards = bySourceDeck.get(id)
     return cards ? [{ deck: name, cards }] : []
   })
+  return { loads, files }
 }
 
 function newImportedCard(

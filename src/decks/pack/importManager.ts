@@ -1,5 +1,4 @@
 import { savePackage } from '../../db/database'
-import { createSerialQueue } from '../../utils/async'
 import { errorMessage } from '../../utils/errorMessage'
 import { createStore } from '../../utils/store'
 import { useStore } from '../../utils/useStore'
@@ -19,8 +18,6 @@ export interface ApkgImportTask {
 export class ApkgImportManager {
   /** The task stays after it has ended, until it is dismissed or replaced. */
   readonly task = createStore<ApkgImportTask | null>(null)
-  /** A new run waits for a cancelled one, which may still be inserting a batch. */
-  private readonly afterEarlierRuns = createSerialQueue()
   private lastId = 0
 
   getTask = this.task.get
@@ -46,12 +43,10 @@ export class ApkgImportManager {
 
     let decks: ImportedDeck[]
     try {
-      decks = await this.afterEarlierRuns(async () => {
-        const { importApkg } = await import('./importApkg')
-        return importApkg(file, deckId, signal, (report) => {
-          if (!signal.aborted) this.report(id, report)
-        }).finally(invalidateDeckCards)
-      })
+      const { importApkg } = await import('./importApkg')
+      decks = await importApkg(file, deckId, signal, (report) => {
+        if (!signal.aborted) this.report(id, report)
+      }).finally(invalidateDeckCards)
     } catch (error) {
       if (!signal.aborted) console.error('[importApkg]', error)
       this.report(id, { stage: signal.aborted ? 'cancelled' : 'error' }, error)

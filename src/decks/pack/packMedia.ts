@@ -1,5 +1,6 @@
-import { storeMediaFiles } from '../../db/database'
+import { addPackFiles, type PackFile, type StoredFile } from '../../db/database'
 import { parseJsonRecord } from '../../utils/json'
+import { encodeFileName } from '../../utils/markup/mediaNames'
 import { throwIfAborted } from './cancellation'
 import type { PackArchive } from './packArchive'
 import { parseMediaEntries } from './protobuf'
@@ -7,7 +8,7 @@ import { parseMediaEntries } from './protobuf'
 /** File names by the number of their entry in the archive. */
 export type ApkgMediaMap = Record<string, string>
 
-/** One transaction per file would take most of an import's time. */
+/** One transaction per file would take most of an import's time. Bytes are counted unpacked. */
 const BATCH_FILES = 50
 const BATCH_BYTES = 8 * 1024 * 1024
 
@@ -25,29 +26,38 @@ const MIME_TYPES = new Map([
 
 const NUMBERED_SOURCE = /\b(src=)(?:"(\d+)"|'(\d+)'|(\d+)(?=[\s>/]))/gi
 
-/** Stores a pack's media files, in place of stored ones with the same names. */
+/**
+ * Stores those of a pack's media files that its new cards name. Resolves with the new names of
+ * files whose own was taken, by the names in the pack.
+ */
 export async function importApkgMedia(
   archive: PackArchive,
+  map: ApkgMediaMap,
+  wanted: ReadonlySet<string>,
   signal?: AbortSignal,
-  onStored?: (current: number, total: number) => void,
-): Promise<ApkgMediaMap> {
-  const map = await readMediaIndex(archive)
-  throwIfAborted(signal)
-  const members = Object.entries(map)
-  let done = 0
-  for (const batch of splitIntoBatches(members, archive)) {
-    const files = await Promise.all(
-      batch.map(async ([entry, filename]) => {
-        const bytes = await archive.read(entry)
-        return bytes ? [{ filename, bytes, mimeType: getMimeType(filename) }] : []
-      }),
-    )
+  onStored?: (files: StoredFile[], current: number, total: number) => void,
+): Promise<Map<string, string>> {
+  const newNames = new Map<string, string>()
+  // By name, since an index may list one twice.
+  const entryByName = new Map(Object.entries(map).map(([entry, filename]) => [filename, entry]))
+  const members = [...entryByName].filter(([filename]) => wanted.has(filename))
+  let batch: PackFile[] = []
+  let batchBytes = 0
+  for (const [at, [filename, entry]] of members.entries()) {
     throwIfAborted(signal)
-    await storeMediaFiles(files.flat())
-    done += batch.length
-    onStored?.(done, members.length)
+    const bytes = await archive.read(entry)
+    if (bytes) batch.push({ filename, bytes, mimeType: getMimeType(filename) })
+    batchBytes += bytes?.length ?? 0
+    const isLast = at === members.length - 1
+    if (!isLast && batch.length < BATCH_FILES && batchBytes < BATCH_BYTES) continue
+    const stored = await addPackFiles(batch)
+    for (const [index, file] of batch.entries())
+      newNames.set(file.filename, stored[index]!.filename)
+    onStored?.(stored, at + 1, members.length)
+    batch = []
+    batchBytes = 0
   }
-  return map
+  return new Map([...newNames].filter(([name, newName]) => name !== newName))
 }
 
 export function getMimeType(filename: string): string {
@@ -61,16 +71,12 @@ export function rewriteMediaRefs(html: string, map: ApkgMediaMap): string {
     const filename = map[double ?? single ?? bare]
     if (filename === undefined) return attribute
     const quote = single === undefined ? '"' : "'"
-    return name + quote + filename.replace(/[%"'<>]/g, percentEncode) + quote
+    return name + quote + encodeFileName(filename) + quote
   })
 }
 
-function percentEncode(character: string): string {
-  return `%${character.charCodeAt(0).toString(16).toUpperCase()}`
-}
-
 /** The index is JSON in older packs and protobuf in newer ones; failing both, numbers are names. */
-async function readMediaIndex(archive: PackArchive): Promise<ApkgMediaMap> {
+export async function readMediaIndex(archive: PackArchive): Promise<ApkgMediaMap> {
   const index = await archive.read('media')
   if (!index) return {}
   const json = parseJsonRecord(new TextDecoder().decode(index))
@@ -82,18 +88,4 @@ async function readMediaIndex(archive: PackArchive): Promise<ApkgMediaMap> {
   if (names.length > 0) return Object.fromEntries(names.entries())
   const numbered = archive.names.filter((name) => /^\d+$/.test(name))
   return Object.fromEntries(numbered.map((name) => [name, name]))
-}
-
-function* splitIntoBatches(members: [entry: string, filename: string][], archive: PackArchive) {
-  let batch: typeof members = []
-  let bytes = 0
-  for (const member of members) {
-    batch.push(member)
-    bytes += archive.sizeOf(member[0])
-    if (batch.length < BATCH_FILES && bytes < BATCH_BYTES) continue
-    yield batch
-    batch = []
-    bytes = 0
-  }
-  if (batch.length > 0) yield batch
 }

@@ -1,9 +1,9 @@
 import { useRef } from 'react'
 import { playCardAudio } from '../../cards/media/cardAudio'
-import { soundNamesIn } from '../../cards/media/mediaNames'
 import { type Card, cardWordOf, db, updateCard } from '../../db/database'
 import { cleanPhonetic } from '../../dictionary/glossLines'
 import { PRONUNCIATION_FAILURE_TEXT } from '../../dictionary/pronunciationPlayer'
+import { soundNamesIn } from '../../utils/markup/mediaNames'
 import {
   backfillCardPhonetic,
   lookupPhonetic,

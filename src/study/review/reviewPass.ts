@@ -1,7 +1,7 @@
 import { preloadCardAudio, preloadCardImages } from '../../cards/media/cardMedia'
-import { collectImageRefs, collectSoundRefs } from '../../cards/media/mediaNames'
 import { type Card, db } from '../../db/database'
 import { DIFFICULT_LIST_SIZE, getDifficultCardStats } from '../../reviews/difficultCards'
+import { collectImageRefs, collectSoundRefs } from '../../utils/markup/mediaNames'
 import { makeUndoEntry, type ReviewUndoEntry } from './reviewUndo'
 
 export type ReviewAnswer = ReviewUndoEntry['kind']

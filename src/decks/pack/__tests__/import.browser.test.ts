@@ -5,10 +5,14 @@ import {
   buildCardPack,
   type PackContent,
   type PackLayout,
+  zstdZeros,
 } from '../../../../tests/fixtures/cardPack'
-import { db, getMediaRecord } from '../../../db/database'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { db, deleteDeck, getMediaRecord, storeMedia } from '../../../db/database'
+import { collectImageRefs, collectSoundRefs } from '../../../utils/markup/mediaNames'
 import { importApkg } from '../importApkg'
 import { ApkgImportManager } from '../importManager'
+import { openPackArchive } from '../packArchive'
 
 const VOCABULARY: PackContent = {
   fields: ['Word', 'Meaning'],
@@ -43,7 +47,7 @@ afterEach(() => vi.restoreAllMocks())
 test.each(['new', 'middle', 'old'] as const)('the %s layout comes in once', async (layout) => {
   await db.cards.add(makeCard({ id: 1, deckId: 99, guid: 'old', randomOrder: 41 }))
   const pack = await packOf(VOCABULARY, layout)
-  await importApkg(pack)
+  await Promise.all([importApkg(pack), importApkg(pack)])
 
   const decks = await db.decks.toArray()
   const nameOf = (id?: number) => decks.find((deck) => deck.id === id)?.name
@@ -87,14 +91,85 @@ test('a damaged collection gives way to a real older one, never to the placehold
   expect(await db.cards.count()).toBe(3)
 })
 
+/** A pack of one card with a picture and a sound, both under names that any pack may have. */
+function petPack(name: string, bytes: number[]): Promise<File> {
+  const fields = [`${name}<img src="1.jpg">`, '[sound:cat.mp3]']
+  const notes = [{ guid: name, fields, decks: [name] }]
+  const media = { '1.jpg': Uint8Array.from(bytes), 'cat.mp3': Uint8Array.from(bytes) }
+  return packOf({ ...VOCABULARY, notes, media })
+}
+
+/** The bytes behind the picture and the sound of each card. */
+async function readCardFiles(): Promise<Record<string, string[]>> {
+  const cards = await db.cards.toArray()
+  const files = cards.map(async (card) => {
+    const names = [...collectImageRefs([card]), ...collectSoundRefs([card])]
+    const records = await Promise.all(names.map(getMediaRecord))
+    const texts = records.map(async (record) =>
+      new Uint8Array(await new Response(record?.data).arrayBuffer()).join(),
+    )
+    return [card.word, await Promise.all(texts)]
+  })
+  return Object.fromEntries(await Promise.all(files))
+}
+
+test('packs with equal file names keep their pictures and sounds, until they are deleted', async () => {
+  await storeMedia('cat.mp3', Uint8Array.of(0), 'audio/mpeg', 1, 'dict')
+  const packs = await Promise.all([
+    petPack('a', [1, 2]),
+    petPack('b', [1, 3]),
+    petPack('c', [1, 3]),
+  ])
+  for (const pack of [...packs, ...packs]) await importApkg(pack)
+  const expected = { a: ['1,2', '1,2'], b: ['1,3', '1,3'], c: ['1,3', '1,3'] }
+  expect(await readCardFiles()).toEqual(expected)
+  expect(await db.media.count()).toBe(5)
+
+  const decks = await db.decks.toArray()
+  for (const [name, filesLeft] of Object.entries({ a: 3, b: 3, c: 1 })) {
+    await deleteDeck(decks.find((deck) => deck.name === name)!.id)
+    await waitFor(async () => expect(await db.media.count()).toBe(filesLeft))
+  }
+  expect(await getMediaRecord('cat.mp3')).toMatchObject({ data: { size: 1 } })
+})
+
+test('an import ends when its deck is deleted, and loses no card for the next one', async () => {
+  const templates = [{ front: '{{Word}}', back: '[sound:a.mp3]' }]
+  const media = { 'a.mp3': Uint8Array.of(1) }
+  const pack = await packOf({ ...manyNotes(450), templates, media })
+  let deleted: Promise<void> | undefined
+  const first = importApkg(pack, null, undefined, ({ stage, current }) => {
+    if (stage === 'importing' && current === 200) {
+      deleted = db.decks
+        .toCollection()
+        .primaryKeys()
+        .then(([id]) => deleteDeck(id!))
+    }
+  })
+  await expect(first).rejects.toThrow('牌组已被删除')
+  await deleted
+  expect([await db.cards.count(), await db.media.count()]).toEqual([0, 0])
+  await importApkg(pack)
+  expect([await db.cards.count(), await db.media.count()]).toEqual([450, 1])
+})
+
+test('a small pack that unpacks to gigabytes is refused', async () => {
+  const file = zstdZeros(90 * 1024 * 1024)
+  const archive = await openPackArchive(new Blob([zipSync({ 0: file, 1: file, 2: file })]))
+  await archive.read('0')
+  await archive.read('1')
+  await expect(archive.read('2')).rejects.toThrow('过大')
+})
+
 test('a target deck takes every card, batch by batch', async () => {
   const reports: number[] = []
+  await db.decks.add({ id: 5, name: 'Target', description: '', createdAt: 0 })
   const result = await importApkg(await packOf(manyNotes(450)), 5, undefined, (progress) => {
     if (progress.stage === 'importing') reports.push(progress.current)
   })
   expect(result).toEqual([{ deckId: 5, cardsImported: 450 }])
   expect(reports).toEqual([0, 200, 400, 450])
-  expect(await db.decks.count()).toBe(0)
+  expect(await db.decks.count()).toBe(1)
 })
 
 test('an import started right after a cancel adds no card twice', async () => {

@@ -1,6 +1,12 @@
-import { db, rebuildBookShelf, savePackage, storeMediaFiles } from '../../../db/database'
+import {
+  db,
+  inImportQueue,
+  rebuildBookShelf,
+  savePackage,
+  storeMediaFiles,
+} from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
-import { importApkg } from '../../../decks/pack/importApkg'
+import { addPack } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
 import { errorMessage } from '../../../utils/errorMessage'
 import {
@@ -37,7 +43,7 @@ export async function restoreBackup(
   try {
     const report: ReportStep = (current, message) =>
       onProgress({ stage: 'importing', current, total: 100, message })
-    const result = await runAsOnlyRestore(async () => {
+    const restore = async () => {
       try {
         const counts = await (backup.state
           ? mergeBackup(backup, backup.state, restoreTrashedIds, report)
@@ -47,7 +53,9 @@ export async function restoreBackup(
       } finally {
         await refreshDerivedData()
       }
-    })
+    }
+    // After a running import of a card pack, whose cards both would add.
+    const result = await runAsOnlyRestore(() => inImportQueue(restore))
     onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成' })
     return result
   } catch (error) {
@@ -130,7 +138,7 @@ async function restorePacks(
   for (const [at, name] of names.entries()) {
     const pack = files.get(name)!
     // A legacy restore keeps a pack without its bytes; its cards come back with the study state.
-    const decks = pack.size > 0 ? await importApkg(pack) : []
+    const decks = pack.size > 0 ? await addPack(pack) : []
     const info = listed.find(({ filename }) => filename === name)
     const deckNames =
       Array.isArray(info?.deckNames) && info.deckNames.length > 0
