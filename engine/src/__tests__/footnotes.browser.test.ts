@@ -1,5 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { type BookLink, type FootnoteEvents, FootnoteHandler } from '../footnotes'
+import {
+  type BookLink,
+  type FootnoteEvents,
+  FootnoteHandler,
+  isFootnoteReference,
+} from '../footnotes'
 import type { View } from '../view'
 import '../view'
 import { bookOf, FakeRenderer } from '../view/__tests__/fakeRenderer'
@@ -13,11 +18,15 @@ const NOTES = `<p>Text before the notes.</p>
   <a id="before"></a><p>Fourth note.</p>
   <a id="lost"></a><span>no block follows</span>
   <div><a id="fifth"></a><p>Fifth note.</p><a id="sixth"></a><p>Sixth note.</p></div>
-  <p><a id="seventh">7.</a> Seventh note.</p>`
+  <p><a id="seventh">7.</a> Seventh note.</p>
+  <p><a id="eighth"></a> </p><hr/><p>8 Eighth note.</p>
+  <table><tr><td><a id="ninth">[9]</a></td><td>Ninth note.</td></tr></table>
+  <div id="empty"></div>`
 const BOOK = bookOf(['<p>The text with its references.</p>', NOTES])
 
 const REFERENCE = '<a role="doc-noteref">1</a>'
 const SUPERSCRIPT = '<a><sup>[1]</sup></a>'
+const BRACKETED = 'A ferry<a href="#note">[1]</a>'
 
 beforeAll(() => customElements.define('tessary-paginator', FakeRenderer))
 
@@ -66,6 +75,8 @@ test.each([
   [SUPERSCRIPT, 'c1#before', '<p>Fourth note.</p>', null, false],
   [SUPERSCRIPT, 'c1#sixth', '<p>Sixth note.</p>', null, false],
   [REFERENCE, 'c1#seventh', '<p><a id="seventh">7.</a> Seventh note.</p>', null, false],
+  [REFERENCE, 'c1#eighth', '<p>8 Eighth note.</p>', null, false],
+  [BRACKETED, 'c1#ninth', '<td>Ninth note.</td>', null, false],
 ])('%s to %s shows the note alone', async (markup, href, text, type, hidden) => {
   expect(await follow(markup, href)).toEqual({ text, type, hidden })
 })
@@ -80,9 +91,27 @@ test.each([
 
 test.each([
   ['c1#lost', 'Failed to extract footnote'],
+  ['c1#empty', 'Failed to extract footnote'],
   ['c9#aside', 'Could not show'],
 ])('a note that cannot be shown fails: %s', async (href, message) => {
   await expect(follow(SUPERSCRIPT, href)).rejects.toThrow(message)
+})
+
+test.each([
+  ['a ferry<a href="#n">[1]</a>', true],
+  ['a ferry [<a href="c2#n">b</a>]', true],
+  ['a ferry<a href="filepos:0000123">(*)</a>', true],
+  ['a ferry<sup style="vertical-align: top"><a href="#n">12</a></sup>', true],
+  ['see page <a href="#page12">12</a>', false],
+  ['a ferry<a href="#n">[see below]</a>', false],
+  ['a ferry<a href="chapter2">[2]</a>', false],
+  ['a ferry<a href="https://example.org/#n">[2]</a>', false],
+  ['<a href="#reference">[1]</a> A ferry is a boat.', false],
+])('%s refers to a note: %s', (markup, expected) => {
+  const p = document.body.appendChild(document.createElement('p'))
+  p.innerHTML = markup
+  expect(isFootnoteReference(p.querySelector('a')!).maybe()).toBe(expected)
+  p.remove()
 })
 
 test('of two taps on a reference the second shows the note, and neither counts as failed', async () => {
