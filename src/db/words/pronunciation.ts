@@ -1,3 +1,4 @@
+import { singleFlight } from '../../utils/async'
 import { buildSettings } from '../../utils/buildSettings'
 import { createInertUrl } from '../../utils/markup/inertUrl'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
@@ -102,8 +103,13 @@ export async function downloadPronunciation(
   return { blob: new Blob([buffer], { type: AUDIO_TYPE }), source }
 }
 
-/** A URL to play the word from, downloaded and stored when it is not yet. */
-export async function getPronunciationAudioUrl(
+/**
+ * A URL to play the word from, downloaded and stored when it is not yet. Callers at the same time
+ * share the download: storing it again would revoke the URL of the first.
+ */
+export const getPronunciationAudioUrl = singleFlight(loadPronunciationUrl, pronunciationFileName)
+
+async function loadPronunciationUrl(
   word: string,
 ): Promise<{ url: string | null; failure: PronunciationFailure | null }> {
   const filename = pronunciationFileName(word)

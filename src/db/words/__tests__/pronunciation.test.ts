@@ -26,11 +26,15 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a word is asked for once, then played from the store', async () => {
+test('a word is asked for once by all callers, then played from the store', async () => {
   const headers = { 'X-Audio-Source': ' SYNTH ', 'Content-Type': 'audio/mpeg' }
   fetchMock.mockResolvedValue(new Response('sound', { headers }))
-  const { url, failure } = await getPronunciationAudioUrl("O'Clock")
+  const [{ url, failure }, second] = await Promise.all([
+    getPronunciationAudioUrl("O'Clock"),
+    getPronunciationUrl("o'clock"),
+  ])
   expect([url?.slice(0, 5), failure]).toEqual(['blob:', null])
+  expect(second).toBe(url)
   expect(await getPronunciationUrl("O'Clock")).toBe(url)
   expect(fetchMock).toHaveBeenCalledTimes(1)
 
