@@ -46,11 +46,12 @@ export async function lookupWord(word: string): Promise<DictLookupResult> {
   }
 }
 
-/** The headword of each token, or null where the dictionary has none. */
+/** The headword of each token, or null where the dictionary has none. Rejects when a request fails. */
 export async function lemmatizeTokens(tokens: string[]): Promise<(string | null)[]> {
-  const canAsk = tokens.length > 0 && (await becomesReady())
-  const lemmas = canAsk ? (await askWorker('batchLemma', { tokens })).lemmas : []
-  return tokens.map((_, i) => lemmas[i] ?? null)
+  if (tokens.length === 0 || !(await becomesReady())) return tokens.map(() => null)
+  const { lemmas } = await askWorker('batchLemma', { tokens })
+  if (lemmas.length < tokens.length) throw new Error('The dictionary did not answer')
+  return lemmas
 }
 
 /** The distinct headwords of a text, in the order of their first occurrence. */

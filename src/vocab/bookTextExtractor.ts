@@ -1,4 +1,4 @@
-import { lemmatizeTokens } from '../dictionary/dictionaryClient'
+import { ensureDictReady, isDictReady, lemmatizeTokens } from '../dictionary/dictionaryClient'
 import { loadMobiEngine } from '../utils/mobiEngine'
 import { type BodyFilterResult, filterBodySections } from './book/bodyFilter'
 import { ANALYZER_VERSION, countLemmas, type LemmaCounts } from './book/lemmaProfile'
@@ -62,7 +62,12 @@ async function profileTexts(
   sectionWords: number[] = [],
 ): Promise<BookLemmaProfile> {
   const table = await loadCocaFrequency()
-  const counts = await countLemmas(texts, { table, lemmatizeTokens })
+  await ensureDictReady()
+  const counts = await countLemmas(texts, {
+    table,
+    // One that opens only half way through would leave a hole in the counts.
+    lemmatizeTokens: isDictReady() ? lemmatizeTokens : async (tokens) => tokens.map(() => null),
+  })
   return { ...counts, sectionCount, analyzerVersion: ANALYZER_VERSION, sectionWords }
 }
 

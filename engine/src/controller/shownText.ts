@@ -1,9 +1,7 @@
+import { textWithBlockBreaks } from '../shared/text/blockBreaks'
 import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import type { ViewTarget } from '../view'
 import { page, shownChapters } from './page'
-
-const BLOCKS =
-  'p, div, h1, h2, h3, h4, h5, h6, li, dt, dd, td, th, blockquote, figcaption, pre, section, br'
 
 /** The text of a chapter on screen: the one asked for, else the one being read, else any with text. */
 export function getSectionText(sectionIndex?: number): string {
@@ -34,17 +32,10 @@ export function getExposureInfo(): ExposureInfo | null {
   if (!view || !shown) return null
   const { range, index } = shown
   return {
-    text: linesOf(range),
+    text: textWithBlockBreaks(range.cloneContents()).trim(),
     startCfi: view.getCFI(index, range),
     sectionIndex: index,
   }
-}
-
-/** Ends every paragraph with a line break, or its last word would join the next one's first. */
-function linesOf(range: Range): string {
-  const contents = range.cloneContents()
-  for (const block of contents.querySelectorAll(BLOCKS)) block.append('\n')
-  return withoutSoftHyphens(contents.textContent).trim()
 }
 
 export function getChapterContent(): string {

@@ -1,6 +1,6 @@
 import { toDataUrl } from '../shared/files/dataUrl'
 import { decodeCharacterReferences } from '../shared/markup/characterReferences'
-import { withoutSoftHyphens } from '../shared/text/softHyphens'
+import { textWithBlockBreaks } from '../shared/text/blockBreaks'
 import { MOBI } from './opener'
 import { decoderOf } from './records/codePages'
 import { type Headers, readHeaders } from './records/headers'
@@ -39,8 +39,9 @@ export async function extractMobiText(
     const texts: string[] = []
     for (const section of book.sections) {
       if (section.linear === 'no') continue
-      const text = (await section.createDocument!()).body?.textContent ?? ''
-      if (text.trim()) texts.push(withoutSoftHyphens(text))
+      const { body } = await section.createDocument!()
+      const text = body ? textWithBlockBreaks(body) : ''
+      if (text.trim()) texts.push(text)
     }
     return { text: texts.join('\n\n'), sectionCount: book.sections.length }
   } finally {

@@ -133,6 +133,7 @@ test('a look-up that throws is answered empty, and can be told from a miss', asy
   expect((await client.lookupWord('xyzzy')).failed).toBeUndefined()
   database.query('DROP TABLE entries')
   expect(await client.lookupWord('apple')).toMatchObject({ allEntries: [], failed: true })
+  await expect(client.lemmatizeTokens(['apple'])).rejects.toThrow('did not answer')
 })
 
 test('a crash ends every wait, and the next call gets a new worker', async () => {

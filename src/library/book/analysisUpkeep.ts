@@ -17,7 +17,7 @@ export const ANALYSIS_ERRORS = {
 
 export type AnalysisError = keyof typeof ANALYSIS_ERRORS
 
-/** A run that finds no words may only have lacked the dictionary, so it is repeated. */
+/** A run that fails or finds no words may only have lacked the dictionary, so it is repeated. */
 const MAX_RUNS = 3
 
 /** An outdated analysis serves only a book without a file, for which no new one can be made. */
@@ -36,10 +36,11 @@ export const ensureBookAnalysis = singleFlight(
 )
 
 async function analyse(book: Book): Promise<AnalysisError | undefined> {
+  let succeeded = true
   for (let runs = 0; !isAnalysisUsable(await db.bookAnalysis.get(book.id), book); runs++) {
-    if (runs === MAX_RUNS) return 'empty'
+    if (runs === MAX_RUNS) return succeeded ? 'empty' : 'failed'
     const bytes = await bookDataToArrayBuffer(book.data)
-    if (!(await triggerBookAnalysis(book.id, bytes, bookFormatOf(book)))) return 'failed'
+    succeeded = await triggerBookAnalysis(book.id, bytes, bookFormatOf(book))
   }
   return undefined
 }

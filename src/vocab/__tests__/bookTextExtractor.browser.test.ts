@@ -11,7 +11,7 @@ test('only the body of an EPUB is counted, section by section', async () => {
   const epub = buildEpub({
     chapters: [
       { title: 'Copyright', body: '<p>reserved</p>' },
-      { title: 'Chapter 1', body: `<p>${STORY}</p>` },
+      { title: 'Chapter 1', body: '<h1>Holmes</h1><p>saw the<br/>mice.</p><p>The mice ran.</p>' },
     ],
   })
   expect(await extractBookLemmaFreq(epub.buffer)).toEqual({
@@ -19,7 +19,7 @@ test('only the body of an EPUB is counted, section by section', async () => {
     lemmaFreq: STORY_LEMMAS,
     sectionCount: 2,
     sectionWords: [0, 7],
-    analyzerVersion: 9,
+    analyzerVersion: 10,
   })
 })
 

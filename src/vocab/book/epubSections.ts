@@ -1,7 +1,7 @@
 import { EPUB } from '../../../engine/src/epub'
 import type { EngineSection, TocItem } from '../../../engine/src/shared/book'
 import { makeZipLoader } from '../../../engine/src/shared/files/zipLoader'
-import { withoutSoftHyphens } from '../../../engine/src/shared/text/softHyphens'
+import { textWithBlockBreaks } from '../../../engine/src/shared/text/blockBreaks'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import type { BookSection } from './bodyFilter'
 
@@ -23,8 +23,10 @@ export async function readEpubSections(
     for (const [index, section] of book.sections.entries()) {
       const href = normalizeHref(String(section.id))
       // The engine takes the entries of contents pages out of the table of contents.
-      const label = section.nuvikHiddenToc ? 'Contents' : (labels.get(href) ?? '')
-      sections.push({ href, label, text: await readText(section, index) })
+      const [label = '', ...laterLabels] = section.nuvikHiddenToc
+        ? ['Contents']
+        : (labels.get(href) ?? [])
+      sections.push({ href, label, laterLabels, text: await readText(section, index) })
       await pause()
     }
     return { sections, creators: book.parsedMetadata.creator.map(({ value }) => value) }
@@ -35,18 +37,19 @@ export async function readEpubSections(
 
 async function readText(section: EngineSection, index: number): Promise<string> {
   try {
-    return withoutSoftHyphens((await section.createDocument?.())?.body?.textContent ?? '')
+    const body = (await section.createDocument?.())?.body
+    return body ? textWithBlockBreaks(body) : ''
   } catch (error) {
     console.warn(`[bookTextExtractor] Failed to load section ${index} (url=${section.id}):`, error)
     return ''
   }
 }
 
-/** The first entry that leads into a section names it. */
-function collectLabels(entries: TocItem[], labels: Map<string, string>): Map<string, string> {
+/** The labels of all entries that lead into each section. */
+function collectLabels(entries: TocItem[], labels: Map<string, string[]>): Map<string, string[]> {
   for (const { href, label, subitems } of entries) {
     const path = normalizeHref(href ?? '')
-    if (path && !labels.has(path)) labels.set(path, label?.trim() ?? '')
+    if (path) labels.set(path, [...(labels.get(path) ?? []), label?.trim() ?? ''])
     collectLabels(subitems ?? [], labels)
   }
   return labels

@@ -11,7 +11,7 @@ const MATTER_LABEL_PATTERNS = [
   /glossar|language note|word list|vocabulary/i,
   /^index$/i,
   /about the (author|bookworms|publisher|series)\b/i,
-  /activit|exercises?\b|(before|while|after) reading|project work|answer key/i,
+  /\bactivit|exercises?\b|(before|while|after) reading|project work|answer key/i,
   /comments? (&|and) questions|for further reading|inspired by|reading group|discussion questions/i,
   /^((selected )?bibliography|references)$/i,
   /^acknowledg/i,

@@ -62,9 +62,12 @@ test.each([
   expect(trigger).toHaveBeenCalledTimes(runs)
 })
 
-test('a run that finds no words is repeated twice', async () => {
-  trigger.mockImplementation(() => storeAnalysis(0))
-  await expect.element(await showReport()).toHaveTextContent('书籍词汇提取失败')
+test.each([
+  ['finds no words', () => storeAnalysis(0), '书籍词汇提取失败'],
+  ['fails', async () => false, '书籍词汇分析失败'],
+])('a run that %s is repeated twice', async (_, run, message) => {
+  trigger.mockImplementation(run)
+  await expect.element(await showReport()).toHaveTextContent(message)
   expect(trigger).toHaveBeenCalledTimes(3)
 })
 

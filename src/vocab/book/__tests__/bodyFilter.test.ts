@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { filterBodySections } from '../bodyFilter'
 
-type Section = [label: string, words: number, opening?: string]
+/** Entries of the contents that lead into the same section are parted by "/". */
+type Section = [labels: string, words: number, opening?: string]
 
 const STORY: Section[] = [1, 2, 3].map((n) => [`Chapter ${n}`, 2000])
 
@@ -34,10 +35,22 @@ test.each<[string, Section[], string]>([
     ],
     '- - - tail',
   ],
+  [
+    'chapters in one file with the contents, or with notes between them',
+    [
+      ['Contents/Chapter 1/Chapter 2', 2000, 'Contents'],
+      ['Notes/Part Two/Chapter 3', 2000],
+      ...STORY,
+    ],
+    '- - - - -',
+  ],
+  ['notes by chapter', [...STORY, ['Notes/Chapter 1/Chapter 2', 500]], '- - - tail'],
+  ['a few short chapters after a long one', [...STORY, ['Fog', 350], ['Rain', 350]], '- - - - -'],
   ['a book without words', [['Cover', 0]], '-'],
 ])('%s', (_, sections, reasons) => {
-  const book = sections.map(([label, words, opening = ''], i) => {
-    return { href: String(i), label, text: opening + ' word'.repeat(words) }
+  const book = sections.map(([labels, words, opening = ''], i) => {
+    const [label = '', ...laterLabels] = labels.split('/')
+    return { href: String(i), label, laterLabels, text: opening + ' word'.repeat(words) }
   })
   const { dropped } = filterBodySections(book, ['Jane  Austen', 'Unknown'])
   const found = book.map((section) => dropped.find(({ href }) => href === section.href)?.reason)
