@@ -425,6 +425,8 @@ export interface BookReadingPlan {
   boundaries: number[]
   lastWord: number
   furthestWord: number
+  /** Where a jump beyond `furthestWord` landed, until so much was read on from there that it counts. */
+  jumpedTo?: number
   lastNotifiedDay: number
   algoVersion: number
   sourceSize: number

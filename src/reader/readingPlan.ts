@@ -1,19 +1,28 @@
-import { type Book, type BookReadingPlan, db, type EpubProgress } from '../db/schema'
+import { getBook } from '../db/books/books'
+import { getEpubProgress } from '../db/books/progress'
+import { type Book, type BookReadingPlan, db } from '../db/schema'
 import { bookDataToArrayBuffer } from '../db/storedBytes'
 import { createEmitter } from '../utils/store'
-import { analysisOf, saveBookAnalysis } from '../vocab/bookAnalysis'
+import { analyseBook } from '../vocab/bookAnalysis'
 import {
-  clampWord,
+  averageWordsPerDay,
+  type BookPosition,
   computeBoundaries,
   computeCumulativeWords,
   dayWordCount,
   deriveReadingPlanStats,
   globalWordAt,
   isValidTargetDays,
+  rescaleWord,
   spineIndexFromCfi,
+  type WordCounts,
+  wordAtPosition,
 } from './readingPlanDays'
 
-export const READING_PLAN_ALGO_VERSION = 1
+export const READING_PLAN_ALGO_VERSION = 2
+
+/** No page holds more, so a place that is further away has been jumped to. */
+const MAX_PAGE_WORDS = 500
 
 /** The words of a book by section. */
 interface SectionWordCounts {
@@ -37,6 +46,7 @@ type ApplyPlanResult =
 /** The failure of a book without any body text. */
 const EMPTY = 'empty'
 
+const renewed = new Set<number>()
 const runningCounts = new Map<number, Promise<SectionWordCounts>>()
 const completions = createEmitter<[ReadingPlanCompletion]>((error) => {
   console.error('[bookReadingPlanCrud] completion listener failed:', error)
@@ -55,7 +65,7 @@ export function getReadingPlanTask(bookId: number): Promise<SectionWordCounts> |
 export async function applyReadingPlan(
   book: Book,
   targetDays: number,
-  position?: Pick<EpubProgress, 'cfi' | 'fraction'> | null,
+  position?: BookPosition | null,
 ): Promise<ApplyPlanResult> {
   if (!book.id || !isValidTargetDays(targetDays)) return { ok: false, reason: 'invalid' }
   try {
@@ -66,8 +76,6 @@ export async function applyReadingPlan(
       sectionWords,
       cumulativeWords: computeCumulativeWords(sectionWords),
     }
-    const start =
-      position && globalWordAt(counts, spineIndexFromCfi(position.cfi), position.fraction)
     const plan = await db.transaction('rw', db.bookReadingPlan, async () => {
       // Read only now, since the user may have read on while the words were counted.
       const earlier = await getReadingPlan(book.id)
@@ -76,8 +84,7 @@ export async function applyReadingPlan(
         targetDays,
         ...counts,
         boundaries: computeBoundaries(totalWords, targetDays),
-        lastWord: clampWord(earlier?.lastWord ?? start ?? 0, totalWords),
-        furthestWord: clampWord(earlier?.furthestWord ?? start ?? 0, totalWords),
+        ...(earlier ? keepProgress(earlier, counts, position) : startAt(counts, position)),
         algoVersion: READING_PLAN_ALGO_VERSION,
         sourceSize: book.size,
         sourceAddedAt: book.addedAt,
@@ -97,16 +104,21 @@ export async function applyReadingPlan(
   }
 }
 
-/** Moves a plan to the user's position and announces a day that is done. Never fails. */
+/**
+ * Moves a plan to the user's position and announces a day that is done. `jumped` tells that the
+ * position was not reached by turning pages. Never fails.
+ */
 export async function recordReadingPlanPosition(
   bookId: number,
   sectionIndex: number | null | undefined,
   fraction: number | null | undefined,
+  jumped = false,
 ): Promise<void> {
   if (!Number.isInteger(bookId)) return
   try {
-    const plan = await movePlan(bookId, sectionIndex, fraction)
+    const plan = await movePlan(bookId, sectionIndex, fraction, jumped)
     if (!plan) return
+    if (plan.algoVersion !== READING_PLAN_ALGO_VERSION) void renewPlan(plan)
     const { completedDays, actualDays } = deriveReadingPlanStats(plan)
     if (completedDays <= plan.lastNotifiedDay) return
     const dayWords = dayWordCount(plan, completedDays)
@@ -141,17 +153,67 @@ function movePlan(
   bookId: number,
   sectionIndex: number | null | undefined,
   fraction: number | null | undefined,
+  jumped: boolean,
 ): Promise<BookReadingPlan | undefined> {
   return db.transaction('rw', db.bookReadingPlan, async () => {
     const plan = await getReadingPlan(bookId)
     const lastWord = plan && globalWordAt(plan, sectionIndex, fraction)
     if (!plan || lastWord == null) return undefined
-    const furthestWord = Math.max(plan.furthestWord, lastWord)
-    if (lastWord === plan.lastWord && furthestWord === plan.furthestWord) return undefined
-    const changes = { lastWord, furthestWord, updatedAt: Date.now() }
+    const moved = { lastWord, ...reachedBy(plan, lastWord, jumped) }
+    if (lastWord === plan.lastWord && moved.furthestWord === plan.furthestWord) return undefined
+    const changes = { ...moved, updatedAt: Date.now() }
     await db.bookReadingPlan.update(bookId, changes)
     return { ...plan, ...changes }
   })
+}
+
+/** A look at the notes is no reading; what follows a jump counts once it makes a day's portion. */
+function reachedBy(
+  plan: BookReadingPlan,
+  word: number,
+  jumped: boolean,
+): Pick<BookReadingPlan, 'furthestWord' | 'jumpedTo'> {
+  const { furthestWord, lastWord } = plan
+  let { jumpedTo } = plan
+  if (jumped && Math.abs(word - lastWord) > MAX_PAGE_WORDS) jumpedTo = word
+  const isReadOn =
+    jumpedTo === undefined ||
+    jumpedTo <= furthestWord + MAX_PAGE_WORDS ||
+    word - jumpedTo >= averageWordsPerDay(plan)
+  if (word > furthestWord && !isReadOn) return { furthestWord, jumpedTo }
+  return { furthestWord: Math.max(furthestWord, word), jumpedTo: undefined }
+}
+
+function startAt(counts: WordCounts, position: BookPosition | null | undefined) {
+  const word = (position && wordAtPosition(counts, position)) ?? 0
+  return { lastWord: word, furthestWord: word }
+}
+
+/** The progress of an earlier plan in a new count of the book's words. */
+function keepProgress(
+  earlier: BookReadingPlan,
+  counts: WordCounts,
+  position: BookPosition | null | undefined,
+): Pick<BookReadingPlan, 'lastWord' | 'furthestWord' | 'jumpedTo'> {
+  const { lastWord, furthestWord, jumpedTo } = earlier
+  const section = spineIndexFromCfi(position?.cfi) ?? -1
+  // The earlier count can have left out the very section in which the user reads.
+  const isNewlyCounted = earlier.sectionWords[section] === 0 && counts.sectionWords[section]! > 0
+  if (isNewlyCounted && lastWord === furthestWord) return startAt(counts, position)
+  const rescale = (word: number) => rescaleWord(word, earlier, counts)
+  return {
+    lastWord: rescale(lastWord),
+    furthestWord: rescale(furthestWord),
+    ...(jumpedTo !== undefined && { jumpedTo: rescale(jumpedTo) }),
+  }
+}
+
+/** Counts a plan of earlier rules anew; once a visit, since a book that fails would fail again. */
+async function renewPlan({ bookId, targetDays }: BookReadingPlan): Promise<void> {
+  if (renewed.has(bookId)) return
+  renewed.add(bookId)
+  const [book, position] = await Promise.all([getBook(bookId), getEpubProgress(bookId)])
+  if (book) await applyReadingPlan(book, targetDays, position)
 }
 
 /** Reading a whole book takes long, so any earlier count that still holds goes first. */
@@ -180,13 +242,10 @@ async function ensureSectionWords(book: Book): Promise<SectionWordCounts> {
 }
 
 async function countSectionWords({ id, data }: Book): Promise<SectionWordCounts> {
-  const { extractBookLemmaFreq } = await import('../vocab/bookTextExtractor')
-  const profile = await extractBookLemmaFreq(await bookDataToArrayBuffer(data), 'epub')
-  const { sectionWords, totalTokens } = profile
+  const analysis = await analyseBook(id, await bookDataToArrayBuffer(data), 'epub')
+  const { sectionWords = [], totalTokens, analyzedAt } = analysis
   if (!sectionWords.length || totalTokens <= 0) throw new Error(EMPTY)
-  const analysis = analysisOf(id, profile)
-  await saveBookAnalysis(analysis)
-  return { sectionWords, totalWords: totalTokens, computedAt: analysis.analyzedAt }
+  return { sectionWords, totalWords: totalTokens, computedAt: analyzedAt }
 }
 
 function isCurrent(plan: BookReadingPlan, book: Book): boolean {

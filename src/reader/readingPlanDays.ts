@@ -1,9 +1,16 @@
-import type { BookReadingPlan } from '../db/schema'
+import type { BookReadingPlan, EpubProgress } from '../db/schema'
 import { clamp } from '../utils/clamp'
 import { cfiSpineIndex } from './cfi'
 
 export const PLAN_MIN_DAYS = 1
 export const PLAN_MAX_DAYS = 365
+
+/** A book's words by section, as a plan counts them. */
+export type WordCounts = Pick<BookReadingPlan, 'cumulativeWords' | 'sectionWords' | 'totalWords'>
+
+/** A saved place; pages know no fraction of their section. */
+export type BookPosition = Pick<EpubProgress, 'cfi' | 'fraction'> &
+  Partial<Pick<EpubProgress, 'percentage'>>
 
 interface ReadingPlanStats {
   actualDays: number
@@ -65,7 +72,7 @@ export function spineIndexFromCfi(cfi: string | null | undefined): number | null
 
 /** The word offset of a place in a section; null for a section that the plan does not know. */
 export function globalWordAt(
-  plan: Pick<BookReadingPlan, 'cumulativeWords' | 'sectionWords' | 'totalWords'>,
+  plan: WordCounts,
   sectionIndex: number | null | undefined,
   fraction: number | null | undefined,
 ): number | null {
@@ -73,6 +80,28 @@ export function globalWordAt(
   if (words === undefined) return null
   const share = Number.isFinite(fraction) ? clamp(fraction!, 0, 1) : 0
   return clampWord(plan.cumulativeWords[sectionIndex!]! + share * words, plan.totalWords)
+}
+
+/** The word offset of a saved place; null for a section that the counts do not know. */
+export function wordAtPosition(counts: WordCounts, position: BookPosition): number | null {
+  const { cfi, fraction, percentage } = position
+  const section = spineIndexFromCfi(cfi)
+  const start = globalWordAt(counts, section, fraction)
+  if (start === null || fraction != null || !percentage) return start
+  const end = globalWordAt(counts, section, 1)!
+  return clampWord(clamp(percentage * counts.totalWords, start, end), counts.totalWords)
+}
+
+/** The offset of the same place when a book's words are counted by other rules. */
+export function rescaleWord(word: number, from: WordCounts, to: WordCounts): number {
+  if (word >= from.totalWords) return to.totalWords
+  const section = from.cumulativeWords.findIndex((end) => end >= word) - 1
+  if (section < 0) return 0
+  const share = (word - from.cumulativeWords[section]!) / from.sectionWords[section]!
+  return (
+    globalWordAt(to, section, share) ??
+    clampWord((word / from.totalWords) * to.totalWords, to.totalWords)
+  )
 }
 
 export function deriveReadingPlanStats(

@@ -1,4 +1,5 @@
 import { type BookAnalysis, db } from '../db/schema'
+import { singleFlight } from '../utils/async'
 import type { BookLemmaProfile } from './bookTextExtractor'
 
 /** Counts a book's words and stores the result; false when that failed. */
@@ -8,14 +9,24 @@ export async function triggerBookAnalysis(
   format = 'epub',
 ): Promise<boolean> {
   try {
-    const { extractBookLemmaFreq } = await import('./bookTextExtractor')
-    await saveBookAnalysis(analysisOf(bookId, await extractBookLemmaFreq(bytes, format)))
+    await analyseBook(bookId, bytes, format)
     return true
   } catch (error) {
     console.error(`[triggerBookAnalysis] Failed for book ${bookId}:`, error)
     return false
   }
 }
+
+/** Counts a book's words and stores the result. Callers that arrive meanwhile share it. */
+export const analyseBook = singleFlight(
+  async (bookId: number, bytes: ArrayBuffer, format: string): Promise<BookAnalysis> => {
+    const { extractBookLemmaFreq } = await import('./bookTextExtractor')
+    const analysis = analysisOf(bookId, await extractBookLemmaFreq(bytes, format))
+    await saveBookAnalysis(analysis)
+    return analysis
+  },
+  (bookId) => bookId,
+)
 
 export function analysisOf(bookId: number, profile: BookLemmaProfile): BookAnalysis {
   const { totalTokens, lemmaFreq, sectionCount, analyzerVersion, sectionWords } = profile

@@ -23,7 +23,7 @@ import {
 
 const extract = vi.hoisted(() => vi.fn())
 vi.mock('../../vocab/bookTextExtractor', () => ({
-  ANALYZER_VERSION: 9,
+  ANALYZER_VERSION: 10,
   extractBookLemmaFreq: extract,
 }))
 
@@ -32,7 +32,7 @@ const profile = {
   totalTokens: 100,
   lemmaFreq: { run: 100 },
   sectionCount: 3,
-  analyzerVersion: 9,
+  analyzerVersion: 10,
   sectionWords: [0, 40, 60],
 }
 
@@ -159,3 +159,49 @@ test('a completed day is announced until it is marked', async () => {
   for (const stop of stops) stop()
   log.mockRestore()
 })
+
+test('a plan follows the pages that are turned, not a look at the end of the book', async () => {
+  const long = { ...profile, totalTokens: 10_000, sectionWords: [2000, 6000, 2000] }
+  extract.mockResolvedValue(long)
+  await applyReadingPlan(book, 10)
+  const moves: [section: number, fraction: number, jumped: boolean, furthestWord: number][] = [
+    [0, 0.5, false, 1000],
+    [2, 1, true, 1000],
+    [2, 0.9, false, 1000],
+    [0, 0.6, true, 1200],
+    [0, 0.8, false, 1600],
+    [1, 0.5, true, 1600],
+    [1, 0.6, false, 1600],
+    [1, 0.7, false, 6200],
+    [1, 0.75, true, 6500],
+  ]
+  for (const [section, fraction, jumped, furthestWord] of moves) {
+    await recordReadingPlanPosition(1, section, fraction, jumped)
+    expect(await getReadingPlan(1)).toMatchObject({ furthestWord })
+  }
+})
+
+test.each([
+  [2, 'the same place in a chapter', [0, 4000, 6000], { lastWord: 1000, furthestWord: 7000 }, 9000],
+  [3, 'a chapter that had been left out', [0, 6000], { lastWord: 0, furthestWord: 0 }, 1000],
+  [4, 'a finished plan', [0, 4000], { lastWord: 0, furthestWord: 4000 }, 12_000],
+])(
+  'a plan of earlier rules is counted anew while the user reads: %i, %s',
+  async (bookId, _, earlier, place, furthestWord) => {
+    extract.mockResolvedValue({ ...profile, totalTokens: 12_000, sectionWords: [2000, 4000, 6000] })
+    const sectionWords = [...earlier, 0].slice(0, 3)
+    const cumulativeWords = computeCumulativeWords(sectionWords)
+    const totalWords = cumulativeWords.at(-1)!
+    await db.books.put({ ...book, id: bookId })
+    await db.epubProgress.put({ cfi: 'epubcfi(/6/2!/4)', fraction: 0.5, bookId } as never)
+    await db.bookReadingPlan.put({
+      ...{ bookId, targetDays: 12, sectionWords, cumulativeWords, totalWords, algoVersion: 1 },
+      ...{ boundaries: [0, totalWords], lastNotifiedDay: 0, ...place },
+    } as never)
+    await recordReadingPlanPosition(bookId, 1, 0.001)
+    await waitFor(async () =>
+      expect(await getReadingPlan(bookId)).toMatchObject({ algoVersion: 2 }),
+    )
+    expect(await getReadingPlan(bookId)).toMatchObject({ targetDays: 12, furthestWord })
+  },
+)

@@ -17,6 +17,8 @@ export interface ReaderProgress {
   scrollTop?: number | null
   /** How much of the chapter has been read, in every flow; the reading plan goes by it. */
   readFraction?: number
+  /** The place was not reached by turning pages. */
+  jumped?: boolean
 }
 
 interface SaveState {
@@ -39,7 +41,8 @@ export function saveProgressDebounced(bookId: number, progress: ReaderProgress):
   const state = progressSaveState(bookId)
   // Coming back to the stored place must replace a position that still waits.
   if (isSamePlace(progress, state.pending ?? state.lastWritten)) return
-  state.pending = progress
+  // What follows a jump before it was stored belongs to it.
+  state.pending = { ...progress, jumped: progress.jumped || state.pending?.jumped }
   clearTimeout(state.timer)
   state.timer = setTimeout(() => writePending(bookId, 'save'), SAVE_DEBOUNCE_MS)
 }
@@ -92,7 +95,8 @@ async function writeProgress(bookId: number, progress: ReaderProgress): Promise<
   await saveEpubProgress(bookId, recordOf(progress))
   // The stored position is the newer one from here on, also when a backup replaces it.
   if (progressSaveState(bookId).lastWritten === progress) parkedProgress.take(bookId)
-  void recordReadingPlanPosition(bookId, progress.sectionIndex, progress.readFraction)
+  const { sectionIndex, readFraction, jumped } = progress
+  void recordReadingPlanPosition(bookId, sectionIndex, readFraction, jumped)
 }
 
 function recordOf({ currentPage, totalPages, ...place }: ReaderProgress) {

@@ -50,7 +50,7 @@ export function createProgressTracker(bookId: number, saved: EpubProgress | null
       publish(next, origin !== 'user')
       if (origin === 'navigation') {
         guardEnd = Date.now() + NAVIGATION_SAVE_GUARD_MS
-        save(next)
+        save({ ...next, jumped: true })
       } else if (origin === 'user' && Date.now() >= guardEnd) {
         save(next)
       }
