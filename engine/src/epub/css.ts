@@ -7,16 +7,16 @@ const REFERENCES =
 
 /**
  * Points a style sheet's references to loaded resources and turns its sizes into relative ones, except
- * on pages of a fixed size, where everything must stay in its place.
+ * for pages and drawings of a fixed size, where everything must stay in its place.
  */
 export async function replaceCSS(
   css: string,
   load: LoadReference,
-  { isFixedLayout = false } = {},
+  { keepSizes = false } = {},
 ): Promise<string> {
   const adapt = (text: string) => {
     const plain = text.replace(/(^|[{\s;])-epub-/gi, '$1')
-    return isFixedLayout ? plain : adaptSizes(plain)
+    return keepSizes ? plain : adaptSizes(plain)
   }
   let result = ''
   let end = 0
@@ -40,8 +40,6 @@ const KEYWORD_SIZES = new Map([
   ['x-large', 24],
   ['xx-large', 32],
   ['xxx-large', 48],
-  ['smaller', 13],
-  ['larger', 18],
 ])
 const FONT_SIZE_KEYWORD = new RegExp(
   `font-size\\s*:\\s*(${[...KEYWORD_SIZES.keys()].join('|')})\\s*([;!])`,
@@ -50,15 +48,10 @@ const FONT_SIZE_KEYWORD = new RegExp(
 const ROOT_FONT_SIZE = 16
 
 /**
- * Fixed sizes would ignore the reader's font setting, and the chapter's frame is as wide as all its
- * pages together, so that sizes relative to the window mean nothing in it.
+ * Fixed sizes would ignore the reader's font setting. They count from the root, whose size the reader
+ * sets: in a box with large type of its own they would grow a second time.
  */
 function adaptSizes(css: string): string {
-  const { innerWidth, innerHeight } = globalThis.window ?? { innerWidth: 800, innerHeight: 600 }
-  const pixels = (value: number, unit: string) => {
-    if (unit === 'px') return value
-    return (value * (unit === 'vw' ? innerWidth : innerHeight)) / 100
-  }
   return (
     css
       .replace(
@@ -67,12 +60,12 @@ function adaptSizes(css: string): string {
           `font-size: ${relative(KEYWORD_SIZES.get(keyword.toLowerCase())!)}${next}`,
       )
       // Takes every number whole, with a unit or not: a search for units alone starts at every digit.
-      .replace(/(\d*\.?\d+)(px|vw|vh)?/g, (number, value, unit) =>
-        unit ? relative(pixels(Number(value), unit)) : number,
+      .replace(/(\d*\.?\d+)(px)?/g, (number, value, unit) =>
+        unit ? relative(Number(value)) : number,
       )
   )
 }
 
 function relative(pixels: number): string {
-  return `${pixels / ROOT_FONT_SIZE}em`
+  return `${pixels / ROOT_FONT_SIZE}rem`
 }

@@ -122,7 +122,8 @@ export class Loader {
     const load = (reference: string) => this.#loadHref(reference, resource)
     const { isFixedLayout } = this
     if (item.mediaType === CSS) {
-      return replaceCSS((await this.#files.loadText(item.href)) ?? '', load, { isFixedLayout })
+      const css = (await this.#files.loadText(item.href)) ?? ''
+      return replaceCSS(css, load, { keepSizes: isFixedLayout })
     }
     return this.#loadHarmless(item, (doc) => replaceReferences(doc, load, { isFixedLayout }))
   }

@@ -9,15 +9,21 @@ import { NS } from './xml'
 export async function replaceReferences(
   doc: Document,
   load: LoadReference,
-  options?: { isFixedLayout?: boolean },
+  { isFixedLayout = false } = {},
 ): Promise<void> {
   if (doc.contentType !== 'text/html') await replaceInstructions(doc, load)
-  const rewrite = async (selector: string, attribute: string, change = load) => {
+  const rewrite = async (
+    selector: string,
+    attribute: string,
+    change: (text: string, element: Element) => Promise<string> = load,
+  ) => {
     for (const element of doc.querySelectorAll(selector)) {
-      element.setAttribute(attribute, await change(element.getAttribute(attribute) ?? ''))
+      element.setAttribute(attribute, await change(element.getAttribute(attribute) ?? '', element))
     }
   }
-  const css = (text: string) => replaceCSS(text, load, options)
+  // A picture is sharpest in its own size, and the parts of a drawing must keep fitting together.
+  const css = (text: string, element: Element) =>
+    replaceCSS(text, load, { keepSizes: isFixedLayout || element.closest('img, svg') !== null })
   // Other links name chapters: each would bring the next one along, and so the whole book.
   await rewrite('link[rel~="stylesheet" i][href], image[href]', 'href')
   await rewrite('[src]', 'src')
@@ -30,7 +36,7 @@ export async function replaceReferences(
     if (reference !== null) element.setAttributeNS(NS.xlink, 'xlink:href', await load(reference))
   }
   for (const style of doc.querySelectorAll('style')) {
-    if (style.textContent) style.textContent = await css(style.textContent)
+    if (style.textContent) style.textContent = await css(style.textContent, style)
   }
   await rewrite('[style]', 'style', css)
 }

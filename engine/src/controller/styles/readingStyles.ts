@@ -15,6 +15,7 @@ const QUOTE_FONT = {
  */
 export const COVER_ATTRIBUTE = 'data-nuvik-cover'
 export const CENTER_CLASS = 'orv-text-center'
+export const INITIAL_CLASS = 'nuvik-initial'
 export const TEXT_PICTURE_CLASS = 'has-text-siblings'
 export const BLACK_TEXT_CLASS = 'nuvik-black-text'
 export const DARK_TEXT_CLASS = 'nuvik-dark-text'
@@ -156,7 +157,7 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       }),
     ),
     rule(
-      `.${CENTER_CLASS}, [align="center"], [style*="text-align: center"], [style*="text-align:center"]`,
+      `.${CENTER_CLASS}, .${INITIAL_CLASS}, [align="center"], [style*="text-align: center"], [style*="text-align:center"]`,
       { 'text-indent': 0 },
     ),
     rule(

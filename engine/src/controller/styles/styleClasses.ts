@@ -5,6 +5,7 @@ import {
   BLACK_TEXT_CLASS,
   CENTER_CLASS,
   DARK_TEXT_CLASS,
+  INITIAL_CLASS,
   LIGHT_BOX_CLASS,
   TEXT_PICTURE_CLASS,
 } from './readingStyles'
@@ -26,6 +27,9 @@ const SIDES = [
 const READABLE_WIDTH = 8
 const HARMLESS_SIDES = 3
 
+/** A letter behind a quotation mark. */
+const LONGEST_INITIAL = 2
+
 const marked = new WeakSet<Document>()
 
 /** Adds the classes by which the reading styles know what the markup alone does not tell. */
@@ -34,6 +38,7 @@ export function addStyleClasses(doc: Document): void {
   marked.add(doc)
   markPicturesInText(doc)
   markInheritedCentring(doc)
+  markInitials(doc)
   limitSides(doc)
   markColours(doc)
 }
@@ -66,6 +71,22 @@ function markInheritedCentring(doc: Document): void {
   for (const block of blocks) block.classList.add(CENTER_CLASS)
   const others = blocks.filter((block) => !isCentred(block))
   for (const block of others) block.classList.remove(CENTER_CLASS)
+}
+
+/** An indent would part a drop capital from the edge of the text and from the rest of its word. */
+function markInitials(doc: Document): void {
+  const blocks = [...(doc.body?.querySelectorAll('p, div, li, dd') ?? [])].filter((block) => {
+    const first = block.firstElementChild
+    if (getComputedStyle(block, '::first-letter').float !== 'none') return true
+    const initial = first?.textContent?.trim()
+    return (
+      !!initial &&
+      initial.length <= LONGEST_INITIAL &&
+      block.textContent.trimStart().startsWith(initial) &&
+      getComputedStyle(first!).float !== 'none'
+    )
+  })
+  for (const block of blocks) block.classList.add(INITIAL_CLASS)
 }
 
 /** Books are printed for white pages: on a dark one, dark text and light boxes have to give way. */

@@ -14,26 +14,25 @@ test.each([
   // Embedded files hold such text by chance.
   [
     'a { src: url(data:font/woff;base64,AA3px7vh+/==); top: 8px }',
-    'a { src: url("data:font/woff;base64,AA3px7vh+/=="); top: 0.5em }',
+    'a { src: url("data:font/woff;base64,AA3px7vh+/=="); top: 0.5rem }',
   ],
   [
     `a { background: url('data:image/svg+xml,<svg width="16px"/>') }`,
     'a { background: url("data:image/svg+xml,<svg width=%2216px%22/>") }',
   ],
   ['-epub-hyphens: auto; -EPUB-ruby-position: over', 'hyphens: auto; ruby-position: over'],
-  ['width: 50vw; height: 1.5vh', 'width: 25em; height: 0.5625em'],
   [
-    'font-size : X-Large !important; font-size: large',
-    'font-size: 1.5em!important; font-size: large',
+    'font-size : X-Large !important; font-size: smaller; font-size: large',
+    'font-size: 1.5rem!important; font-size: smaller; font-size: large',
   ],
-  ['margin: -.5px 12px', 'margin: -0.03125em 0.75em'],
+  ['margin: -.5px 12px', 'margin: -0.03125rem 0.75rem'],
 ])('turns %s into %s', async (css, expected) => {
   expect(await replaceCSS(css, load)).toBe(expected)
 })
 
 test('leaves the sizes of fixed pages alone', async () => {
   const css = 'p { left: 80px; font: 40px serif; width: 50vw; -epub-hyphens: none }'
-  expect(await replaceCSS(css, load, { isFixedLayout: true })).toBe(css.replace('-epub-', ''))
+  expect(await replaceCSS(css, load, { keepSizes: true })).toBe(css.replace('-epub-', ''))
 })
 
 test.each([

@@ -41,7 +41,7 @@ test('files that show each other end in the plain file', async () => {
   })
   const pages = await Promise.all(book.sections.map((section) => section.load!()))
   const sheet = await read(urlIn(await read(pages[0])))
-  expect(sheet).toContain('margin: 1em')
+  expect(sheet).toContain('margin: 1rem')
   expect(await read(urlIn(sheet))).toBe(css)
 })
 

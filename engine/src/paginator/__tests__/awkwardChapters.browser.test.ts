@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { finger } from './finger'
-import { openBook, prose, settled } from './openBook'
+import { openBook, prose, resize, settled } from './openBook'
 
 async function show(body: string, css = '') {
   const book = openBook([{ body, css }], { width: 380 })
@@ -16,10 +17,42 @@ test('a width query sees the screen, not the frame with all its pages', async ()
   expect(book.paginator.pages).toBe(4)
 })
 
+test('lengths that count from the screen follow it', async () => {
+  const { book, doc } = await show('<div>Text</div>', 'div { height: 50vh }')
+  const height = () => doc.querySelector('div')!.offsetHeight
+  await page.viewport(800, 400)
+  resize(book, 380, 300)
+  await expect.poll(height).toBe(200)
+  await page.viewport(400, 800)
+  resize(book, 380, 600)
+  await expect.poll(height).toBe(400)
+})
+
 test('a style sheet that cannot be read leaves the viewport lengths of the others to be fixed', async () => {
   const link = '<link rel="stylesheet" href="http://127.0.0.1:9/gone.css"/>'
-  const { doc } = await show(`${link}<div>Text</div>`, 'div { width: 50dvh }')
-  expect(doc.querySelector('div')!.offsetWidth).toBe(innerHeight / 2)
+  const { doc } = await show(`${link}<div>Text</div>`, 'div { height: 50dvh }')
+  expect(doc.querySelector('div')!.offsetHeight).toBe(innerHeight / 2)
+})
+
+test.each([
+  ['a body with a least width', 'body { min-width: 33em }'],
+  ['a wide block behind a margin', '.box { width: 28em; margin: 0 10% }'],
+  ['a full width with padding', '.box { width: 100%; padding: 0 2em }'],
+  ['a block pulled into the margin', '.box { margin: 0 -3em }'],
+  [
+    'one pulled further than the box around it',
+    'body > div { margin: 1em } .box { margin: 0 -2em }',
+  ],
+])('%s stays in its column', async (_, css) => {
+  const { doc } = await show(`<div><div class="box">${prose('a', 9)}</div></div>`, css)
+  const { left, width } = doc.body.getClientRects()[0]!
+  const lines = doc.createRange()
+  lines.selectNodeContents(doc.querySelector('.box')!)
+  for (const line of lines.getClientRects()) {
+    const start = (line.left - left) % 380
+    expect(start).toBeGreaterThan(-1)
+    expect(start + line.width).toBeLessThan(width + 1)
+  }
 })
 
 const table = (columns: number) =>

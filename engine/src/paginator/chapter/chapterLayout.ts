@@ -1,4 +1,5 @@
 import { addStyleOnce } from '../../shared/chapterRoot'
+import { screenLengths } from './bookLengths'
 import type { Writing } from './direction'
 
 /** What a chapter is laid out by, in CSS pixels. */
@@ -41,8 +42,10 @@ const ROOT = {
   'max-width': 'none',
   'min-height': '0',
   'min-width': '0',
-  '-webkit-line-box-contain': 'block glyphs replaced',
 }
+
+/** The body fills its column, whatever width the book gives it. */
+const BODY = { 'min-inline-size': '0', 'inline-size': 'auto' }
 
 /** Length of a page along the direction in which pages follow each other. */
 export function pageLengthOf(layout: PagesLayout, writing: Writing): number {
@@ -56,6 +59,7 @@ export function layOutPages(doc: Document, layout: PagesLayout, writing: Writing
   const half = Math.floor(layout.gap * 32) / 64
   setStyles(doc.documentElement, {
     ...ROOT,
+    ...screenLengths(),
     'column-width': `${Math.trunc(layout.columnWidth)}px`,
     'column-gap': `${half * 2}px`,
     'column-fill': 'auto',
@@ -65,7 +69,9 @@ export function layOutPages(doc: Document, layout: PagesLayout, writing: Writing
       ? `${half}px ${topMargin}px ${half}px ${bottomMargin}px`
       : `${topMargin}px ${half}px ${bottomMargin}px ${half}px`,
   })
-  if (doc.body) setStyles(doc.body, { 'max-height': 'none', 'max-width': 'none', margin: '0' })
+  if (doc.body) {
+    setStyles(doc.body, { ...BODY, 'max-height': 'none', 'max-width': 'none', margin: '0' })
+  }
   doc.getElementById(OWN_SIZES_ID)?.remove()
 }
 
@@ -74,6 +80,7 @@ export function layOutScroll(doc: Document, layout: ScrollLayout, writing: Writi
   const side = `${layout.gap / 2}px`
   setStyles(doc.documentElement, {
     ...ROOT,
+    ...screenLengths(),
     'column-width': 'auto',
     width: 'auto',
     height: 'auto',
@@ -82,6 +89,7 @@ export function layOutScroll(doc: Document, layout: ScrollLayout, writing: Writi
   if (!doc.body) return
   const longestLine = `${layout.columnWidth}px`
   setStyles(doc.body, {
+    ...BODY,
     'max-width': writing.vertical ? 'none' : longestLine,
     'max-height': writing.vertical ? longestLine : 'none',
     margin: 'auto',

@@ -4,6 +4,7 @@ import { frameLoaded } from '../../shared/frameLoaded'
 import type { AnnotationLayer } from '../../shared/renderer'
 import { holdSection, type SectionHold } from '../../shared/sectionHold'
 import { lastPaintedPage } from '../lastPaintedPage'
+import { adaptLengths } from './bookLengths'
 import {
   type ChapterLayout,
   layOutPages,
@@ -15,7 +16,7 @@ import {
 import { getDirection, type Writing } from './direction'
 import { answerBookQueries, type BookQuery, findBookQueries } from './mediaQueries'
 import { limitMediaSize } from './mediaSize'
-import { fixViewportLengths } from './viewportUnits'
+import { keepMarginsInside } from './negativeMargins'
 import { fitWideBlocks } from './wideBlocks'
 
 declare global {
@@ -128,12 +129,13 @@ export class ChapterView {
       this.#queries = findBookQueries(doc)
       answerBookQueries(this.#queries)
     })
+    runOptional(() => adaptLengths(doc))
     prepare(doc)
     runOptional(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
     this.#writing = getDirection(doc)
-    runOptional(() => fixViewportLengths(doc))
     runOptional(() => normalizeParagraphSpacing(doc))
+    if (!this.#writing.vertical) runOptional(() => keepMarginsInside(doc))
     return doc
   }
 

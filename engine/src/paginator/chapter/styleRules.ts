@@ -3,6 +3,11 @@ export function styleRulesOf(doc: Document): (CSSStyleSheet | CSSRule)[] {
   return [...doc.styleSheets].flatMap(withNested)
 }
 
+/** Only the rules that style elements. */
+export function elementRulesOf(doc: Document): CSSStyleRule[] {
+  return styleRulesOf(doc).filter((rule) => rule instanceof doc.defaultView!.CSSStyleRule)
+}
+
 function withNested(parent: CSSStyleSheet | CSSRule): (CSSStyleSheet | CSSRule)[] {
   return [parent, ...rulesIn(parent).flatMap(withNested)]
 }

@@ -42,6 +42,14 @@ test('centred lines are not indented, and vertical text has quotation marks of i
   expect([first, centred].map((p) => p!.textContent)).toEqual(['『Don’t,』 she said.', '「Stop」'])
 })
 
+test('a paragraph with a drop capital begins at the edge of the text', async () => {
+  const body = '<p><span>“A</span>lice</p><p class="big">Alice</p><p>The <span>A</span></p>'
+  const css = 'span, .big::first-letter { float: left; font-size: 50px }'
+  const { doc } = (await openInFrame(epub(body, { css }))).chapter()
+  const indents = Array.from(doc.querySelectorAll('p'), (p) => getComputedStyle(p).textIndent)
+  expect(indents).toEqual(['0px', '0px', '36px'])
+})
+
 test('Chinese text changes its script where the page is asked to', async () => {
   const book = epub('<p>龙和马</p>')
   const reader = await openInFrame(book, { readingRules: { convertChineseMode: 's2t' } })
