@@ -19,8 +19,13 @@ export interface TierTable {
   variantsFor: (tokens: string[]) => TierWordEntry[]
 }
 
-/** A word of the first tier that is this frequent counts as simple. */
+/** A word of the first tier that is this frequent counts as simple, and so does a form of such a word. */
 const SIMPLE_RANK = 2000
+
+/** Forms of frequent words that one can't understand from them. */
+const FORMS_WITH_OWN_MEANING = new Set(
+  'bearing dogged dues longing outing seasoned seasoning stricken taxing wrought'.split(' '),
+)
 
 /** Exam lists hold the function words too, and a colour on those is only noise. */
 const WORDWISE_STOP_WORDS = new Set(
@@ -67,11 +72,17 @@ export function buildTierTable(
 function collectWordwiseWords(index: TierIndex, tiers: readonly number[], fade: boolean) {
   const rankOf = (word: string) => index.byWord.get(word)?.cocaRank ?? Number.POSITIVE_INFINITY
   const isFrequent = (word: string) => rankOf(word) <= SIMPLE_RANK
+  const isSimple = (word: string, tier: number) => {
+    if (tier === 1) return lemmaCandidates(word).some(isFrequent)
+    // "Comely" and "stately" are no forms of "come" and "state".
+    if (word.endsWith('ly') || FORMS_WITH_OWN_MEANING.has(word)) return false
+    return lemmaCandidates(word).some((lemma) => lemma !== word && isFrequent(lemma))
+  }
   const entries: TierWordEntry[] = []
   for (const tier of tiers) {
     for (const word of index.wordsByTier[tier] ?? []) {
       if (WORDWISE_STOP_WORDS.has(word)) continue
-      if (tier === 1 && (isFrequent(word) || lemmaCandidates(word).some(isFrequent))) {
+      if (isSimple(word, tier)) {
         if (fade) entries.push({ word, tier, faded: true })
       } else if (tier === BEYOND_TIER) {
         entries.push({ word, tier, segment: beyondSegmentOf(rankOf(word)) })

@@ -35,15 +35,21 @@ test('a range has one highlight, and deleting it leaves no twin behind', async (
 })
 
 test('the tier table fades simple words, and inflected forms take after their lemma', () => {
-  const ranks = { the: 1, walk: 300, glimmer: 9000, abeyance: 31_000 }
+  const ranks = { the: 1, state: 137, walk: 300, speak: 335, dog: 753, glimmer: 9000 }
+  const rare = { spoke: 13_761, dogged: 19_046, stately: 19_500, abeyance: 31_000 }
   const index = buildTierIndex(
-    Object.fromEntries(Object.entries(ranks).map(([word, r]) => [word, { r, d: '' }])),
-    { the: 'cet4', walk: 'cet4', glimmer: 'gre' },
+    Object.fromEntries(
+      Object.entries({ ...ranks, ...rare }).map(([word, r]) => [word, { r, d: '' }]),
+    ),
+    { the: 'cet4', walk: 'cet4', glimmer: 'gre', spoke: 'gre', dogged: 'gre', stately: 'gre' },
   )
   const table = buildTierTable(index, [1, 6, 7], true)
   expect(table.words).toEqual([
     { word: 'walk', tier: 1, faded: true },
     { word: 'glimmer', tier: 6 },
+    { word: 'spoke', tier: 6, faded: true },
+    { word: 'dogged', tier: 6 },
+    { word: 'stately', tier: 6 },
     { word: 'abeyance', tier: 7, segment: 2 },
   ])
   expect(table.variantsFor(['Walking', 'walking', 'walk', 'ships'])).toEqual([
