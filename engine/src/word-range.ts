@@ -8,6 +8,9 @@ import { withoutTouchArea } from './shared/touchArea'
 /** Letters with their accents, digits and what joins them into one word, tested one UTF-16 unit at a time. */
 export const WORD_CHAR_RE = new RegExp(`['-]|${WORD_CHARACTER.source}`, 'u')
 
+/** An apostrophe in place of a word's first letters, as in "’twas"; no quotation opens with it. */
+const CLIPPED_WORD = /^[^\p{L}\p{N}]?’\p{LC}/u
+
 export function isWordChar(char: string | undefined): boolean {
   return WORD_CHAR_RE.test(char ?? '')
 }
@@ -121,7 +124,7 @@ function isInWord(text: string, index: number, isPart: typeof isWordChar): boole
     return ([-1, 1] as const).every((step) => isPart(characterPastSoftHyphens(text, index, step)))
   }
   const around = text.slice(Math.max(0, index - 1), index + 2)
-  if (text[index] === '’') return hasJoiningApostrophe(around)
+  if (text[index] === '’') return hasJoiningApostrophe(around) || CLIPPED_WORD.test(around)
   return isPart(text[index]) && !(text[index] === '-' && around.includes('--'))
 }
 

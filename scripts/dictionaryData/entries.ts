@@ -1,4 +1,5 @@
 import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates.ts'
+import { foldText } from '../../src/utils/text/foldText.ts'
 import { compareText, isSingleWord, NO_RANK } from './common.ts'
 import type { EntryRow } from './database.ts'
 import { cocaRankOf, type Ecdict, type EcdictWord } from './ecdict.ts'
@@ -42,17 +43,22 @@ export interface Sources {
 
 /** The dictionary's entries in alphabetical order. */
 export function buildEntries(sources: Sources): Entry[] {
+  const records = new Map(sources.ecdict)
   for (const [word, { place }] of sources.lexicon) {
-    if (!sources.ecdict.has(word)) throw new Error(`${place}: the source has no "${word}"`)
+    // The source has no accents.
+    const record = records.get(word) ?? records.get(foldText(word))
+    if (!record) throw new Error(`${place}: the source has no "${word}"`)
+    records.set(word, record)
   }
   const entries = new Map<string, Entry>()
-  for (const [word, record] of sources.ecdict) {
+  for (const [word, record] of records) {
     const entry = buildEntry(word, record, sources)
     if (entry) entries.set(word, entry)
   }
-  for (const [word, meaning] of CONTRACTIONS) {
+  for (const [spelling, meaning] of CONTRACTIONS) {
+    const word = spelling.toLowerCase()
     const t = `abbr. ${meaning.replace('; ', ' 或 ')} 的缩写`
-    entries.set(word, { word, p: sources.transcribe(word), t, lines: [] })
+    entries.set(word, { word, spelling, p: sources.transcribe(word), t, lines: [] })
   }
   return [...entries.values()].sort((a, b) => compareText(a.word, b.word))
 }
@@ -84,6 +90,7 @@ function buildEntry(word: string, record: EcdictWord, sources: Sources): Entry |
   const isSounded = own || isSingleWord(word) || record.rows.some(({ phonetic }) => phonetic)
   return {
     word,
+    spelling: own?.spelling ?? record.rows[0].word.trim(),
     // The sound of most phrases says nothing new.
     p: isSounded ? sources.transcribe(word) : undefined,
     t: formatGlosses(content.lines),

@@ -23,6 +23,7 @@ const FOLDER = new URL('lexicon/', import.meta.url)
 const PARTS_OF_SPEECH = 'n. v. adj. adv. prep. conj. pron. det. num. int. aux. art. abbr.'.split(
   ' ',
 )
+const HEADWORD = /^\p{Script=Latin}[\p{Script=Latin}' -]*$/u
 /** The reader's gloss above a word shows no more characters. */
 const LONGEST_RENDERING = 8
 const LONGEST_EXAMPLE = 12
@@ -71,8 +72,8 @@ export function parseLexicon(text: string, file: string): Lexicon {
 function parseHeadline(line: string, refuse: (reason: string) => Error) {
   const [head = '', ...written] = line.split('|').map((part) => part.trim())
   const [spelling = '', formOf] = head.split(/\s*>\s*/)
-  if (!/^[a-z][a-z' -]*$/i.test(spelling)) throw refuse('no headword')
-  if (formOf !== undefined && !/^[a-z][a-z' -]*$/i.test(formOf)) throw refuse('no base form')
+  if (!HEADWORD.test(spelling)) throw refuse('no headword')
+  if (formOf !== undefined && !HEADWORD.test(formOf)) throw refuse('no base form')
   if (written.length === 0 && !formOf) throw refuse('no rendering')
   if (formOf && !lemmaCandidates(spelling).includes(formOf.toLowerCase())) {
     throw refuse(`the app doesn't find "${formOf}" from this form, which needs renderings instead`)
@@ -98,7 +99,7 @@ function parseExample(line: string, headword: string, refuse: (reason: string) =
   const [, en = '', zh = ''] = /^([^\p{Script=Han}“《]*[.?!]["']?) (\S.*)$/u.exec(line) ?? []
   if (!/\p{Script=Han}/u.test(zh)) throw refuse('no sentence with its Chinese')
   if (/[a-z]/i.test(zh)) throw refuse('Latin letters in the Chinese')
-  const words = en.toLowerCase().match(/[a-z]+(?:['-][a-z]+)*/g) ?? []
+  const words = en.toLowerCase().match(/\p{L}+(?:['-]\p{L}+)*/gu) ?? []
   if (words.length > LONGEST_EXAMPLE) throw refuse('a long example')
   if (!showsWord(en.toLowerCase(), words, headword.toLowerCase())) {
     throw refuse(`an example without "${headword}"`)

@@ -145,10 +145,13 @@ export function cleanPhonetic(value?: string | null): string {
   return (value ?? '').replace(/^\/+|\/+$/g, '').trim()
 }
 
-/** The word that a selection in a text names, without the punctuation around it. */
+/**
+ * The word that a selection in a text names, without the punctuation around it. An apostrophe before
+ * it stays: "'cause" and "'twas" are not what follows it.
+ */
 export function firstSelectedWord(text: string): string {
   const [first = ''] = text.trim().split(/\s+/)
-  return first.replace(/^[^a-z]+|[^a-z]+$/gi, '')
+  return /['’]?[\p{L}\p{N}](?:.*[\p{L}\p{M}\p{N}])?/u.exec(first)?.[0] ?? ''
 }
 
 function placeOf(tag: string): number {

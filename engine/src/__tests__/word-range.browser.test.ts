@@ -33,6 +33,7 @@ test.each([
   ['They do|n’t know.', 'don’t'],
   ['They don’|t know.', 'don’t'],
   ['‘They sa|il’ ’twas said', 'sail'],
+  ['‘They sail,’ ’tw|as said', '’twas'],
   ['the <span class="tcl-2">sh|ip</span>’s <span class="tcl-3">boat</span>', 'ship’s'],
   ['at <span class="tcl-2">eight</span> o’<span class="wlm-1">cl|ock</span>', 'o’clock'],
   ['a state-of-the-a|rt ship', 'state-of-the-art'],

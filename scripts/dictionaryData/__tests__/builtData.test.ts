@@ -33,7 +33,7 @@ test("a look-up opens with the lexicon's first rendering", () => {
   const wrong: string[] = []
   for (const [word, { formOf, parts }] of readLexicon()) {
     const { entry, allEntries } = lookupEntries(queries, word)
-    const headword = allEntries.find((found) => found.entry === entry)?.headword
+    const headword = allEntries.find((found) => found.entry === entry)?.headword.toLowerCase()
     const rendering = parts[0]?.renderings[0]
     const isRight = formOf
       ? headword === formOf.toLowerCase()

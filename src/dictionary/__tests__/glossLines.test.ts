@@ -40,5 +40,6 @@ test('small readings of a gloss', () => {
     false,
     false,
   ])
-  expect(['“Hello,” she said', '—'].map(firstSelectedWord)).toEqual(['Hello', ''])
+  const selections = ['“Hello,” she said', '—', '‘’Twas’', '4pm.', 'Étude!', 'a']
+  expect(selections.map(firstSelectedWord)).toEqual(['Hello', '', '’Twas', '4pm', 'Étude', 'a'])
 })

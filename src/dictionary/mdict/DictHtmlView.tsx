@@ -9,14 +9,21 @@ const LOADING: View = { notice: '正在读取词典原文…' }
 /** Pictures and fonts arrive after the document. */
 const MEASURE_DELAYS_MS = [0, 60, 250, 800]
 
+interface DictHtmlViewProps {
+  word: string
+  /** The word as it stands in the text, for a dictionary that lists only "TV" or "went". */
+  selectedForm: string
+  info: MdictInfo
+}
+
 /** A word's entry as the user's MDict dictionary draws it. */
-export function DictHtmlView({ word, info }: { word: string; info: MdictInfo }) {
+export function DictHtmlView({ word, selectedForm, info }: DictHtmlViewProps) {
   const [view, setView] = useState(LOADING)
   useEffect(() => {
     let isCurrent = true
     let shown: EntryDocument | null = null
     setView(LOADING)
-    loadEntryDocument(word, info.hasResources).then(
+    loadEntryDocument([word, selectedForm], info.hasResources).then(
       (entry) => {
         if (!isCurrent) return entry?.release()
         shown = entry
@@ -31,7 +38,7 @@ export function DictHtmlView({ word, info }: { word: string; info: MdictInfo }) 
       isCurrent = false
       shown?.release()
     }
-  }, [word, info])
+  }, [word, selectedForm, info])
 
   if ('html' in view) return <EntryFrame key={view.html} html={view.html} />
   return (

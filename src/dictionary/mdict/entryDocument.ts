@@ -1,5 +1,6 @@
 import { createInertUrl } from '../../utils/markup/inertUrl'
 import { getMdictResource, getMdictResources, lookupMdict } from './mdictClient'
+import type { MdictEntry } from './mdictProtocol'
 
 /** An entry as a page of its own. Its object URLs live until `release` is called. */
 export interface EntryDocument {
@@ -20,12 +21,16 @@ const BASE_STYLE = `body { margin: 0; padding: 10px 12px; color: #222; -webkit-t
 img { max-width: 100%; height: auto; }
 `
 
-/** A word's entry with its stylesheet and pictures from the `.mdd`; null when there is none. */
+/**
+ * The first entry for one of the spellings, with its stylesheet and pictures from the `.mdd`; null
+ * when there is none.
+ */
 export async function loadEntryDocument(
-  word: string,
+  spellings: string[],
   hasResources: boolean,
 ): Promise<EntryDocument | null> {
-  const entry = await lookupMdict(word)
+  let entry: MdictEntry | null = null
+  for (const spelling of spellings) entry ??= await lookupMdict(spelling)
   if (!entry?.html) return null
   // A parsed document is inert: it loads and runs nothing.
   const page = new DOMParser().parseFromString(`<body>${entry.html}`, 'text/html')

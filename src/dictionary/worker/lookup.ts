@@ -1,7 +1,12 @@
+import { foldText } from '../../utils/text/foldText'
 import { isInflectionOnly } from '../glossLines'
 import { lemmaCandidates } from '../lemmaCandidates'
 import type { DictHeadwordEntry, LookupAnswer } from './protocol'
 import type { DictionaryQueries } from './queries'
+
+const LETTERS = '[\\p{Script=Latin}\\p{M}]+'
+/** An apostrophe or hyphen belongs to a word only between letters, and "30th" has none. */
+const WORD = new RegExp(`(?<![\\p{L}\\p{N}])${LETTERS}(?:['-]${LETTERS})*`, 'gu')
 
 /** A lower-case word, then the headwords that it may be a form of. */
 export function wordForms(word: string): string[] {
@@ -9,16 +14,17 @@ export function wordForms(word: string): string[] {
 }
 
 export function lookupEntries(queries: DictionaryQueries, word: string): LookupAnswer {
-  const key = word.trim().toLowerCase().replace(/[‘’]/g, "'")
-  let allEntries = entriesOfForms(queries, key)
-  // A tap selects "mother's" whole, and no lemma candidate drops that ending.
-  if (allEntries.length === 0 && key.endsWith("'s")) {
-    allEntries = entriesOfForms(queries, key.slice(0, -2))
+  const spellings = spellingsOf(word)
+  const key = spellings[0]!
+  let allEntries: DictHeadwordEntry[] = []
+  for (const spelling of spellings) {
+    allEntries = entriesOfForms(queries, spelling)
+    if (allEntries.length > 0) break
   }
   const primary = allEntries.find(({ entry }) => !isInflectionOnly(entry)) ?? allEntries[0]
 
   const pronByHeadword: Record<string, string> = {}
-  for (const form of new Set([key, ...allEntries.map(({ headword }) => headword)])) {
+  for (const form of new Set([key, ...allEntries.map(({ headword }) => headword.toLowerCase())])) {
     try {
       const pronunciation = queries.pronunciationOf(form)
       if (pronunciation) pronByHeadword[form] = pronunciation
@@ -29,11 +35,28 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
   return { entry: primary?.entry ?? null, allEntries, pronByHeadword }
 }
 
+/**
+ * A word as it stands in lower case, then without what print adds to it: the ending of "mother's",
+ * which no lemma candidate drops, the accents of "crêpe", the hyphens of "work-shop" and "good-night".
+ */
+function spellingsOf(word: string): string[] {
+  const written = word.trim().toLowerCase()
+  const key = written.replace(/[‘’]/g, "'")
+  // Letters are missing before this apostrophe: "’cause" is no "cause".
+  if (written.startsWith('’')) return [key]
+  const bare = key.replace(/^'|'s?$/g, '')
+  const plain = foldText(bare).replaceAll('æ', 'ae').replaceAll('œ', 'oe')
+  return [...new Set([key, bare, plain, plain.replaceAll('-', ''), plain.replaceAll('-', ' ')])]
+}
+
 /** For each token, itself when it is a headword, else its first lemma candidate that is one. */
 export function headwordLemmas(queries: DictionaryQueries, tokens: string[]): (string | null)[] {
   const forms = tokens.map((token) => token.trim().toLowerCase())
   const candidatesByForm = new Map(
-    Array.from(queries.missingHeadwords(forms), (form) => [form, lemmaCandidates(form)]),
+    Array.from(queries.missingHeadwords(forms), (form) => [
+      form,
+      spellingsOf(form).flatMap(wordForms),
+    ]),
   )
   const missing = queries.missingHeadwords([...candidatesByForm.values()].flat())
   return forms.map((form) => {
@@ -44,14 +67,17 @@ export function headwordLemmas(queries: DictionaryQueries, tokens: string[]): (s
 
 /** The distinct headwords of a text, in the order of their first occurrence. */
 export function sectionLemmas(queries: DictionaryQueries, text: string): string[] {
-  const tokens = new Set(text.match(/[A-Za-z][A-Za-z'-]+/g))
-  const lemmas = headwordLemmas(queries, [...tokens])
+  const tokens = new Set(text.replaceAll('’', "'").match(WORD))
+  const lemmas = headwordLemmas(
+    queries,
+    [...tokens].filter((token) => token.length > 1),
+  )
   return [...new Set(lemmas.filter((lemma) => lemma !== null))]
 }
 
 function entriesOfForms(queries: DictionaryQueries, word: string): DictHeadwordEntry[] {
   return wordForms(word).flatMap((headword) => {
     const entry = queries.entryOf(headword)
-    return entry ? [{ headword, entry }] : []
+    return entry ? [{ headword: queries.spellingOf(headword), entry }] : []
   })
 }

@@ -8,6 +8,8 @@ export interface DictionaryQueries {
   /** Those of the words that are not headwords; one statement, however many they are. */
   missingHeadwords: (words: string[]) => Set<string>
   rankOf: (word: string) => number
+  /** The word with its capitals, such as "China" or "TV". */
+  spellingOf: (word: string) => string
   pronunciationOf: (word: string) => string | undefined
   /** The first plain headwords (a to z and hyphens) that begin with the prefix. */
   completionsOf: (prefix: string) => ZhCandidate[]
@@ -34,11 +36,11 @@ export function prepareQueries(
   database: SqliteDatabase,
   { allowMissingTables = false } = {},
 ): DictionaryQueries {
-  const prepareExtra = (sql: string) => {
+  const prepareExtra = (sql: string, canBeMissing = allowMissingTables) => {
     try {
       return database.prepare(sql)
     } catch (error) {
-      if (allowMissingTables) return undefined
+      if (canBeMissing) return undefined
       throw error
     }
   }
@@ -53,13 +55,23 @@ export function prepareQueries(
     `SELECT word FROM entries WHERE ${PLAIN_WORD_IN_RANGE} LIMIT ${FUZZY_WORD_LIMIT}`,
   )
   const rank = prepareExtra('SELECT r FROM coca_rank WHERE word = ?')
+  // A dictionary that was stored before there were spellings serves without a connection.
+  const spelling = prepareExtra('SELECT written FROM spelling WHERE word = ?', true)
   const pronunciation = prepareExtra('SELECT ipa FROM pron WHERE word = ?')
   const chinesePrefix = prepareExtra(
     `SELECT ${CANDIDATE_COLUMNS} FROM zh_index z JOIN entries e ON e.rowid = z.rid ${JOIN_RANK}
      WHERE z.term >= ? AND z.term < ? ORDER BY z.prom DESC LIMIT 64`,
   )
 
+  const spellingOf = (word: string) => toText(spelling?.all(word)[0]?.[0]) || word
+  const toCandidates = (rows: SqlRow[]) =>
+    rows.flatMap((row) => {
+      const word = toText(row[0])
+      return word ? [{ ...toCandidate(row), word: spellingOf(word) }] : []
+    })
+
   return {
+    spellingOf,
     entryOf(word) {
       const [row] = entry.all(word)
       return row ? toDictEntry(row) : null
@@ -111,15 +123,8 @@ function parseExamplesField(text: string): DictEntry['x'] {
   return Array.isArray(parsed) ? parsed : text
 }
 
-function toCandidates(rows: SqlRow[]): ZhCandidate[] {
-  return rows
-    .map(([word, pos, t, rank]) => ({
-      word: toText(word),
-      pos: pos === null ? undefined : toText(pos),
-      t: toText(t),
-      rank: toRank(rank),
-    }))
-    .filter(({ word }) => word)
+function toCandidate([, pos, t, rank]: SqlRow): Omit<ZhCandidate, 'word'> {
+  return { pos: pos === null ? undefined : toText(pos), t: toText(t), rank: toRank(rank) }
 }
 
 function toText(value: SqlValue | undefined): string {

@@ -26,7 +26,8 @@ export function fuzzySuggestions(queries: DictionaryQueries, input: string): Wor
     .slice(0, SUGGESTION_LIMIT)
     .flatMap(({ word }) => {
       const entry = queries.entryOf(word)
-      return entry ? [toWordSuggestion({ word, pos: entry.pos, t: entry.t ?? '' })] : []
+      const { pos, t = '' } = entry ?? {}
+      return entry ? [toWordSuggestion({ word: queries.spellingOf(word), pos, t })] : []
     })
 }
 

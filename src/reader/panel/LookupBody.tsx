@@ -117,7 +117,9 @@ function tabChips({ word, analysis, display, senses }: Answer): TabChip[] {
       key: 'dictHtml',
       label: '词典原文',
       offered: mdictMatchesWord(mdictInfo, word.word, isPhrase),
-      content: mdictInfo && <DictHtmlView word={word.word} info={mdictInfo} />,
+      content: mdictInfo && (
+        <DictHtmlView word={word.word} selectedForm={word.inflection} info={mdictInfo} />
+      ),
     },
     {
       key: 'history',

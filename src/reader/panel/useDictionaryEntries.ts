@@ -52,7 +52,10 @@ export function useDictionaryEntries(
 
   const countLookup = useEffectEvent(() => {
     if (!enabled || !bookId) return
-    recordWordLookup(key, bookId).catch((error) => console.warn('[dictionaryLookup]', error))
+    // An opening quotation mark can look like an apostrophe.
+    recordWordLookup(key.replace(/^'/, ''), bookId).catch((error) =>
+      console.warn('[dictionaryLookup]', error),
+    )
   })
   useEffect(() => {
     if (result?.primary) countLookup()

@@ -91,7 +91,7 @@ test('an entry shows with its style and pictures, and can neither run nor leave'
   const info = await loadMdict(mdxOf(html), mdd)
   const host = document.body.appendChild(document.createElement('div'))
   const root = createRoot(host)
-  root.render(<DictHtmlView word="Apple" info={info} />)
+  root.render(<DictHtmlView word="apples" selectedForm="Apple" info={info} />)
 
   await waitFor(() => expect(host.querySelector('iframe')?.offsetHeight).toBeGreaterThan(300))
   const page = host.querySelector('iframe')!.contentDocument!
@@ -101,7 +101,7 @@ test('an entry shows with its style and pictures, and can neither run nor leave'
   expect(page.querySelector('script, #escaped, [*|href], [http-equiv="refresh"]')).toBeNull()
   expect(document.title).not.toBe('ran')
 
-  root.render(<DictHtmlView word="pear" info={info} />)
+  root.render(<DictHtmlView word="pear" selectedForm="pears" info={info} />)
   await waitFor(() => expect(host.textContent).toBe('该词典未收录这个词'))
   await expect(fetch(picture)).rejects.toThrow()
   root.unmount()
