@@ -9,6 +9,7 @@ import {
   S_MIN,
   State,
 } from 'ts-fsrs'
+import { addDays } from '../../utils/time/days'
 import {
   type Card,
   CardQueue,
@@ -52,14 +53,22 @@ function createReviewScheduler(): FSRS {
   })
 }
 
+/**
+ * The scheduler counts days by the dates of Greenwich. So it is given the user's own clock, as if
+ * that stood in Greenwich.
+ */
+function localClock(time: number): Date {
+  return new Date(time - new Date(time).getTimezoneOffset() * 60_000)
+}
+
 /** A card without a memory state is scheduled like a new one, whatever its type. */
-function toFsrsCard(card: Card, now = Date.now()): FsrsCard {
-  if (card.type === CardType.New || card.stability === 0) return createEmptyCard(new Date(now))
+function toFsrsCard(card: Card, now: number): FsrsCard {
+  if (card.type === CardType.New || card.stability === 0) return createEmptyCard(localClock(now))
   const { nextReviewAt, interval } = card
   // The clock may have been ahead at the last rating; the scheduler refuses a time before it.
   const lastReviewAt = Math.min(card.lastReviewAt, now)
   return {
-    due: new Date(nextReviewAt > 0 ? nextReviewAt : now),
+    due: localClock(nextReviewAt > 0 ? nextReviewAt : now),
     // Cards of the first version with an interval of a minute have less than the scheduler takes.
     stability: Math.max(card.stability, S_MIN),
     difficulty: card.difficulty,
@@ -69,13 +78,13 @@ function toFsrsCard(card: Card, now = Date.now()): FsrsCard {
     lapses: card.lapses,
     learning_steps: card.type === CardType.Review ? 0 : card.learnStep,
     state: stateOf(card.type),
-    last_review: lastReviewAt > 0 ? new Date(lastReviewAt) : undefined,
+    last_review: lastReviewAt > 0 ? localClock(lastReviewAt) : undefined,
   }
 }
 
 /** The card's new scheduling fields; `card` is the card before the rating. */
 function fromFsrsCard(fsrsCard: FsrsCard, card: Card, now: number): SchedulingFields {
-  const interval = secondsUntil(fsrsCard.due, now)
+  const interval = secondsUntil(fsrsCard, now)
   return {
     ...placeOf(fsrsCard),
     interval,
@@ -87,7 +96,7 @@ function fromFsrsCard(fsrsCard: FsrsCard, card: Card, now: number): SchedulingFi
     easeFactor: card.easeFactor,
     originalInterval: card.originalInterval,
     lastReviewAt: now,
-    nextReviewAt: fsrsCard.due?.getTime() ?? now + interval * 1000,
+    nextReviewAt: dueTimeAfter(interval, now),
   }
 }
 
@@ -110,7 +119,7 @@ export function scheduleReview(card: Card, ease: number, now = Date.now()): Rati
 
 export function previewIntervals(card: Card, now = Date.now()): IntervalPreview {
   const outcomes = outcomesOf(card, now)
-  const secondsAfter = (rating: Grade) => secondsUntil(outcomes[rating].card.due, now)
+  const secondsAfter = (rating: Grade) => secondsUntil(outcomes[rating].card, now)
   return {
     again: secondsAfter(Rating.Again),
     hard: secondsAfter(Rating.Hard),
@@ -131,11 +140,16 @@ export function formatInterval(seconds: number): string {
 }
 
 function outcomesOf(card: Card, now: number): Record<Grade, RecordLogItem> {
-  return createReviewScheduler().repeat(toFsrsCard(card, now), new Date(now))
+  return createReviewScheduler().repeat(toFsrsCard(card, now), localClock(now))
 }
 
-function secondsUntil(due: Date | undefined, now: number): number {
-  return due ? Math.round((due.getTime() - now) / 1000) : 0
+function secondsUntil({ due }: FsrsCard, now: number): number {
+  return Math.round((due.getTime() - localClock(now).getTime()) / 1000)
+}
+
+/** Whole days end at the same time of the clock, however long they are when the clocks change. */
+function dueTimeAfter(interval: number, now: number): number {
+  return interval < SEC_PER_DAY ? now + interval * 1000 : addDays(now, interval / SEC_PER_DAY)
 }
 
 function stateOf(type: CardType): State {
