@@ -132,8 +132,8 @@ function prepareDueCards(
 }
 
 /**
- * A learning card left from an earlier day has missed its minutes: it becomes a review due now,
- * without memory state, so that its next rating starts it afresh.
+ * A learning card left from an earlier day has missed its minutes: it becomes a review due now. It
+ * keeps its memory state, or a forgotten word would pass for an easy new one.
  */
 async function resetStaleLearning(deckIds: readonly number[], now: number): Promise<void> {
   const inScope = new Set(deckIds)
@@ -155,8 +155,6 @@ async function resetStaleLearning(deckIds: readonly number[], now: number): Prom
         queue: CardQueue.Review,
         learnStep: 0,
         nextReviewAt: now,
-        stability: 0,
-        difficulty: 5,
       },
     })),
   )

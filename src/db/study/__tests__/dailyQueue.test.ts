@@ -145,7 +145,7 @@ test('a postponed card is due at a local midnight, also when the clocks change',
   )
 })
 
-test('a learning card of an earlier day comes back as a review without memory', async () => {
+test('a learning card of an earlier day comes back as a review that keeps its memory', async () => {
   const now = Date.now()
   const learning = { type: CardType.Learn, stability: 2, learnStep: 1 }
   await db.decks.add(deck(1))
@@ -156,7 +156,7 @@ test('a learning card of an earlier day comes back as a review without memory', 
   ])
   const plan = await dailyInit(1)
   expect(plan.reviewCards).toMatchObject([
-    { id: 1, type: CardType.Review, queue: 2, nextReviewAt: now, stability: 0, learnStep: 0 },
+    { id: 1, type: CardType.Review, queue: 2, nextReviewAt: now, stability: 2, learnStep: 0 },
   ])
   expect(idsOf(plan.learningCards)).toEqual([2])
   expect(await db.cards.get(3)).toMatchObject({ type: CardType.Learn, stability: 2 })
