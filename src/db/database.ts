@@ -77,6 +77,7 @@ export * from './study/dueForecast'
 export * from './study/fillerCandidates'
 export * from './study/learnedCards'
 export * from './study/newCards'
+export { dailyTargetOf, getNewCardAllowance } from './study/newCardTarget'
 export {
   buildRedistributedByDay,
   getPostponedSetting,

@@ -61,7 +61,6 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
     isCounted: session.phase !== 'starting',
     loadError: session.loadError,
     isComplete: session.isComplete,
-    sessionProgress: counters.sessionProgress,
     N_new_today: counters.N_new_today,
     N_daily: targets.N_daily,
     cap: targets.cap,

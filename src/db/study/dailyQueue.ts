@@ -12,6 +12,7 @@ import {
   type NewCardIndex,
   resolveBookNewCardPlan,
 } from './newCards'
+import { settleDailyNumber } from './newCardTarget'
 import { planOverdue, postponeCards } from './overdue'
 import { computeDailyMetrics } from './workload'
 
@@ -37,7 +38,7 @@ interface NewCardSource {
 
 /** The material of one day's study. */
 export interface DailyStudyPlan extends DueCards, NewCardSource {
-  /** New cards that fit the day's time. */
+  /** New cards that fit the day's time, as it was when the day was first studied. */
   N_daily: number
   /** Seconds of study to aim for. */
   T_target: number
@@ -62,14 +63,16 @@ export async function dailyInit(
   const scope = await buildScopeIndex(rootIds, decks)
   const due = await prepareDueCards(scope.all, metrics.L_comfort, now)
   onDueCards?.(due)
-  const source = await findNewCards(rootIds, decks, scope)
+  const [source, N_daily] = await Promise.all([
+    findNewCards(rootIds, decks, scope),
+    settleDailyNumber(metrics, due.reviewCards.length),
+  ])
 
   const { T_target, secondsPerNewCard, secondsPerReview } = metrics
-  const timeLeft = Math.max(0, T_target - due.reviewCards.length * secondsPerReview)
   return {
     ...due,
     ...source,
-    N_daily: Math.max(1, Math.round(timeLeft / secondsPerNewCard)),
+    N_daily,
     T_target,
     secondsPerNewCard,
     secondsPerReview,

@@ -44,6 +44,12 @@ export async function getDailySession(): Promise<StudySessionState | null> {
   return null
 }
 
+/** As `getDailySession`, but it only reads, and a record that was counted on another day is none. */
+export async function readTodaysSession(): Promise<StudySessionState | null> {
+  const stored = parseJsonRecord(await getSetting(todaysKey()))
+  return stored?.sessionDate === dateKey(Date.now()) ? mergeSession(stored, {}) : null
+}
+
 function todaysKey(): string {
   return SETTINGS.dailySession.key + dateKey(Date.now())
 }

@@ -1,6 +1,6 @@
 import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import { createDatabaseCache } from '../databaseCache'
-import { type Card, CardType, db, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
+import { type Card, CardType, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
 import {
   type DailySnapshot,
   readAllDailySnapshots,
@@ -156,14 +156,10 @@ const NOTHING_DONE: DailySnapshot = {
   newCardTime: 0,
 }
 
-/** Only the cards rated today can count, so only those are read. */
+/** A card that had rested for a day was a review, so no card has to be read to tell its type. */
 async function computeTodaysRetention(now: number): Promise<DayRetention> {
   const logs = await getRevlogsInRange(startOfDay(now), now)
-  const cards = await db.cards.bulkGet([...new Set(logs.map(({ cardId }) => cardId))])
-  return computeDayRetention(
-    logs,
-    cards.filter((card) => card !== undefined),
-  )
+  return computeDayRetention(logs, new Set(logs.map(({ cardId }) => cardId)))
 }
 
 function reviewedIds(cards: readonly Pick<Card, 'id' | 'type'>[]): Set<number> {

@@ -3,7 +3,7 @@ import { addDays, dateKey, startOfDay } from '../../utils/time/days'
 import { readDailySnapshots } from './dailySnapshots'
 
 /** What the last 30 days say about the user's pace. */
-interface WorkloadMetrics {
+export interface WorkloadMetrics {
   /** Reviews that the user comfortably does in a day. */
   L_comfort: number
   /** Seconds of study to aim for. */

@@ -18,9 +18,10 @@ import { CollapsedTaskBar } from './CollapsedTaskBar'
 import { DeckCoverCard } from './DeckCoverCard'
 import { HandedOverPack } from './HandedOverPack'
 import { HomeInfoPanel } from './HomeInfoPanel'
-import { activeTotals, coverDeckOf, type DeckTotals, homeStartButtonState } from './homeDeck'
+import { coverDeckOf, type DeckTotals, homeStartButtonState } from './homeDeck'
 import { useCollapsingHeader } from './useCollapsingHeader'
 import { useDeckCover } from './useDeckCover'
+import { useTodaysTotals } from './useTodaysTotals'
 import './home.css'
 
 const FORCED_SHOW_MS = 8000
@@ -33,12 +34,12 @@ export function FlashcardHomePage() {
   const inView = useIsCurrentPath(ROUTES.flashcardHome)
   const decks = useDecks(inView)
   const deck = coverDeckOf(decks, useTodayKey())
-  const totals = activeTotals(decks)
+  const { totals, ready } = useTodaysTotals(decks, inView)
   const cover = useDeckCover(deck?.name)
 
   const [panelReady, setPanelReady] = useState(false)
   const [skeletonShown, setSkeletonShown] = useState(false)
-  const showContent = useShowContent(decks.statsReady && cover.settled && panelReady, inView)
+  const showContent = useShowContent(ready && cover.settled && panelReady, inView)
   const warmUpDue = useDelayedFlag(decks.ready && inView, WARM_UP_DELAY_MS)
   // It reads every card, which would double the wait for a panel that is still reading a long log.
   useIdleTask({ enabled: warmUpDue && panelReady, delayMs: 0, run: warmUpStatistics })

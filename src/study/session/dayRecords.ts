@@ -22,7 +22,6 @@ export async function readDayCounters(): Promise<DayCounters> {
  * replace the record: another tab may have studied since they were read.
  */
 export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
-  const { targets, timerDeadlines } = session
   return db.transaction('rw', db.settings, async () => {
     const total = withGain(await readDayCounters(), session.counters, session.savedCounters)
     await saveDailySession(total.sessionProgress, {
@@ -30,9 +29,7 @@ export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
       N_new_today: total.N_new_today,
       T_session: total.T_session,
       newCardTime: Math.round(total.newCardTime),
-      N_daily: targets.N_daily,
-      T_target: targets.T_target,
-      timerDeadlines,
+      timerDeadlines: session.timerDeadlines,
     })
     return total
   })

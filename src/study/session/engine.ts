@@ -24,9 +24,9 @@ import {
   needsNewCardPage,
   newCardsWanted,
   openDay,
-  openQueue,
   previewDay,
   reconcile,
+  resumeQueue,
   TIME_TICK_MS,
   undoRating,
   withEditedCard,
@@ -79,7 +79,6 @@ export function createStudyEngine(scopeKey: string) {
     if (running.signal.aborted) return
     scheduleTimer()
     if (needsNewCardPage(session)) void readMoreNewCards()
-    if (session.isComplete && !last.isComplete) void writeStatistics()
   }
 
   /** Starts or resumes the day; the returned function leaves it. */
@@ -115,15 +114,12 @@ export function createStudyEngine(scopeKey: string) {
 
   async function openSession(): Promise<StudySession> {
     const { signal } = running
-    const left = await takeSnapshot(rootIds, scopeKey)
-    if (!left) {
-      return planDay(readSettings(), (due) => {
-        const preview = previewDay(session, due, Date.now())
-        if (preview && !signal.aborted) show(preview)
-      })
-    }
-    await readSettings()
-    return openQueue({ ...session, ...left }, Date.now())
+    const left = takeSnapshot(scopeKey)
+    if (left) return resumeQueue(await planDay(readSettings()), left, Date.now())
+    return planDay(readSettings(), (due) => {
+      const preview = previewDay(session, due, Date.now())
+      if (preview && !signal.aborted) show(preview)
+    })
   }
 
   async function readSettings() {
@@ -204,7 +200,9 @@ export function createStudyEngine(scopeKey: string) {
       const outcome = await db.transaction('rw', RATING_TABLES, async () => {
         const stored = await db.cards.get(currentCard.id)
         // Deleted meanwhile, or rated by another window or an article: one review counts once.
-        if (!stored || stored.lastReviewAt !== currentCard.lastReviewAt) return null
+        if (!stored || isHidden(stored) || stored.lastReviewAt !== currentCard.lastReviewAt) {
+          return null
+        }
         const card = { ...currentCard, ...schedulingFieldsOf(stored) }
         const rating = { card, now, ...(await rateCard(card, ease, now)) }
         const written = applyRating(session, rating)
@@ -215,7 +213,11 @@ export function createStudyEngine(scopeKey: string) {
       show(withSavedRecord(applyRating(session, rating), written, record))
       return true
     })
-    if (isRated) return
+    if (isRated) {
+      // Not only now and then: the browser may end the page at any moment.
+      void writeStatistics()
+      return
+    }
     session = { ...session, phase: 'studying', isFlipped: false }
     await replan()
   }
@@ -234,7 +236,9 @@ export function createStudyEngine(scopeKey: string) {
         const { prevCard, revlogId, ratedAt } = undo
         const [written, record] = await db.transaction('rw', RATING_TABLES, async () => {
           const stored = await db.cards.get(prevCard.id)
-          if (stored?.lastReviewAt !== ratedAt) throw new Error('The card has changed elsewhere')
+          if (stored?.lastReviewAt !== ratedAt || isHidden(stored)) {
+            throw new Error('The card has changed elsewhere')
+          }
           await undoRate(prevCard.id, schedulingFieldsOf(prevCard), revlogId)
           const written = undoRating(session, now)
           return [written, await saveSessionRecord(written)] as const
@@ -347,6 +351,11 @@ export function createStudyEngine(scopeKey: string) {
       session = { ...session, paused: false, lastActivityAt: Date.now() }
     },
   }
+}
+
+/** A mastered card is hidden instead of being deleted. */
+function isHidden({ nextReviewAt }: Card): boolean {
+  return nextReviewAt === -1
 }
 
 function nextDayAfter(now: number): number {

@@ -1,8 +1,6 @@
 import {
-  buildNewCardIndex,
   countNewCardsAfter,
   type DailyStudyPlan,
-  type Deck,
   fetchNewCardPage,
   fetchNewCardPageFromIndex,
   NEW_CARD_PAGE_SIZE,
@@ -69,22 +67,6 @@ export async function countNewCards(plan: DailyStudyPlan, wanted: number): Promi
   if (firstPage < NEW_CARD_PAGE_SIZE || wanted <= firstPage) return firstPage
   const cursor = plan.newCards.at(-1)?.randomOrder ?? -1
   return firstPage + (await countNewCardsAfter(plan.scopeDeckIds, cursor, wanted - firstPage))
-}
-
-/**
- * Builds the index of a feed afresh after a while away. Cards learned meanwhile are not in it any
- * more, so the place to go on is the first card that nobody has taken yet.
- */
-export async function reindexFeed(
-  feed: NewCardFeed,
-  decks: Deck[],
-  rootIds: readonly number[],
-  takenIds: ReadonlySet<number>,
-): Promise<NewCardFeed> {
-  const newCardIndex = await buildNewCardIndex(decks, rootIds)
-  const list = newCardIndex.byRoot.get(feed.newCardBookId ?? -1) ?? []
-  const next = list.findIndex((id) => !takenIds.has(id))
-  return { ...feed, newCardIndex, newCardIndexPos: next < 0 ? list.length : next }
 }
 
 async function readBookPage(feed: NewCardFeed, bookId: number) {

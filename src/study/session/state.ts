@@ -1,3 +1,4 @@
+import { dailyTargetOf } from '../../db/database'
 import type { Card } from '../../db/schema'
 import { EMPTY_FEED, type NewCardFeed } from './newCardFeed'
 
@@ -41,8 +42,6 @@ export interface DayTargets {
   N_daily: number
   /** New cards a day as the user wants them; 0 or less leaves the number to `N_daily`. */
   cap: number
-  /** Seconds of study to aim for. */
-  T_target: number
   /** New cards of the day, studied or still to be had. */
   totalNewAvailable: number
   /** Overdue cards that were moved to later days when this day began. */
@@ -90,7 +89,7 @@ export const EMPTY_SESSION: StudySession = {
   queue: [],
   newCardPool: [],
   feed: EMPTY_FEED,
-  targets: { N_daily: 0, cap: 0, T_target: 0, totalNewAvailable: 0, redistributedCount: 0 },
+  targets: { N_daily: 0, cap: 0, totalNewAvailable: 0, redistributedCount: 0 },
   counters: newCounters(''),
   savedCounters: newCounters(''),
   timerDeadlines: {},
@@ -122,11 +121,6 @@ export function withGain(total: DayCounters, now: DayCounters, before: DayCounte
     T_session: sum('T_session'),
     newCardTime: sum('newCardTime'),
   }
-}
-
-/** New cards to study today. */
-export function dailyTargetOf({ cap, N_daily }: Pick<DayTargets, 'cap' | 'N_daily'>): number {
-  return cap > 0 ? cap : N_daily
 }
 
 /** The daily target, as far as there are cards for it. */

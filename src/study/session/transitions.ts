@@ -1,6 +1,7 @@
 import {
   type DailyStudyPlan,
   type DueCards,
+  dailyTargetOf,
   isCardDue,
   schedulingFieldsOf,
 } from '../../db/database'
@@ -18,10 +19,10 @@ import {
 } from '../queueOrder'
 import { DEFAULT_CARD_SECS } from '../tailFiller'
 import { type NewCardFeed, openFeed } from './newCardFeed'
+import type { StudySessionSnapshot } from './snapshot'
 import {
   type AnswerTime,
   type DayCounters,
-  dailyTargetOf,
   newCounters,
   type StudySession,
   type TimerDeadlines,
@@ -97,7 +98,7 @@ export function openDay(
   newCardCount: number,
   now: number,
 ): StudySession {
-  const { N_daily, T_target, redistributedCount, newCards } = plan
+  const { N_daily, redistributedCount, newCards } = plan
   const { cap } = session.targets
   const allowance = newCardsWanted(session, N_daily)
   const totalNewAvailable = session.counters.N_new_today + newCardCount
@@ -108,10 +109,23 @@ export function openDay(
       queue,
       newCardPool: newCards.slice(allowance),
       feed: openFeed(plan),
-      targets: { cap, N_daily, T_target, totalNewAvailable, redistributedCount },
+      targets: { cap, N_daily, totalNewAvailable, redistributedCount },
     },
     now,
   )
+}
+
+/** Puts the day's cards back into the order of a session that was left, with the same one on screen. */
+export function resumeQueue(
+  session: StudySession,
+  { queueIds, currentCardId }: StudySessionSnapshot,
+  now: number,
+): StudySession {
+  const places = new Map(queueIds.map((id, place) => [id, place]))
+  const placeOf = ({ id }: Card) => places.get(id) ?? queueIds.length
+  const queue = session.queue.toSorted((a, b) => placeOf(a) - placeOf(b))
+  const currentCard = queue.find(({ id }) => id === currentCardId) ?? null
+  return reconcile({ ...session, queue, currentCard }, now)
 }
 
 /** How many new cards may still be learned today. */
@@ -120,7 +134,7 @@ export function newCardsWanted({ targets, counters }: StudySession, N_daily: num
 }
 
 /** Starts studying a queue that was just built or brought back. */
-export function openQueue(session: StudySession, now: number): StudySession {
+function openQueue(session: StudySession, now: number): StudySession {
   return reconcile(
     {
       ...session,

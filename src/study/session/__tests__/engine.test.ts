@@ -11,6 +11,7 @@ import {
 } from '../../../db/database'
 import { addDays, dateKey, startOfDay } from '../../../utils/time/days'
 import { createStudyEngine, type StudyEngine } from '../engine'
+import { current, openStudy, pass, rate, settled } from './studySteps'
 
 const MORNING = new Date('2024-05-10T09:00').getTime()
 const MINUTE = 60_000
@@ -34,35 +35,10 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-/** Lets the database finish whatever was asked of it; no clock runs meanwhile. */
-async function settled(isDone = () => true) {
-  for (let turn = 0; turn < 60 || !isDone(); turn++) {
-    if (turn > 10_000) throw new Error('The session never got there')
-    await new Promise((done) => setImmediate(done))
-  }
-}
-
-/** Lets time pass, with somebody at the screen all the while. */
-async function pass(engine: StudyEngine, ms: number) {
-  for (let left = ms; left > 0; left -= 10_000) {
-    engine.noteActivity()
-    vi.advanceTimersByTime(Math.min(left, 10_000))
-    await settled()
-  }
-}
-
 async function study(scope = String(BOOK)): Promise<StudyEngine> {
-  const engine = createStudyEngine(scope)
-  leave = engine.start()
-  await settled(() => engine.getSession().phase === 'studying')
-  return engine
-}
-
-const current = (engine: StudyEngine) => engine.getSession().currentCard?.id ?? null
-
-async function rate(engine: StudyEngine, ease: number) {
-  await engine.evaluate(ease)
-  await settled()
+  const opened = await openStudy(scope)
+  leave = opened.leave
+  return opened.engine
 }
 
 function reviews(...ids: number[]): Card[] {
@@ -194,12 +170,17 @@ test('two tabs add to the same day', async () => {
   await settled(() => current(forgotten) === 4)
 })
 
-test('a card that was deleted meanwhile gets no log, and the next one comes', async () => {
+test.each([
+  ['deleted', () => db.cards.delete(1)],
+  ['hidden, being mastered,', () => db.cards.update(1, { deckId: 9, nextReviewAt: -1 })],
+])('a card that was %s meanwhile gets no log, and the next one comes', async (_, remove) => {
   await db.cards.bulkAdd([...reviews(1), ...newCards(2, 1)])
   const engine = await study()
-  await db.cards.delete(1)
+  await remove()
+  const removed = await db.cards.get(1)
   await rate(engine, 3)
   expect([await db.revlogs.count(), current(engine)]).toEqual([0, 2])
+  expect(await db.cards.get(1)).toEqual(removed)
 })
 
 test('a rating is not taken back over a later one from another tab', async () => {
@@ -335,6 +316,23 @@ test('after a visit to the reader no new card is passed over', async () => {
     await rate(back, 5)
   }
   expect(seen).toEqual(newCards(21, 80).map(({ id }) => id))
+})
+
+test('a visit to the reader brings new cards and settings, and the same card again', async () => {
+  await db.cards.bulkAdd([...reviews(1, 2), ...newCards(3, 1)])
+  const engine = await study()
+  await rate(engine, 0)
+  vi.advanceTimersByTime(6 * MINUTE)
+  expect(current(engine)).toBe(3)
+  engine.captureSnapshot()
+  leave()
+  await db.cards.bulkAdd(newCards(4, 9))
+  await setSetting('daily_card_cap', '5')
+  await settled()
+
+  const back = await study()
+  expect(current(back)).toBe(3)
+  expect(back.getSession().queue.map(({ id }) => id)).toEqual([3, 2, 1, 4, 5, 6, 7])
 })
 
 test('an edited card keeps its new text through rating and undo', async () => {
