@@ -55,7 +55,8 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const contextRecords = useContextRecords(currentCard?.id)
   const { context, openContext, closeContext } = useSourceContext()
   const sections = useCardBackSections()
-  const review = useTodayReview(scope, session.sessionProgress, reviewOpen, !session.isComplete)
+  // Every rating makes a new queue.
+  const review = useTodayReview(scope, queue, reviewOpen, !session.isComplete)
   const repair = usePronunciationRepair(session.updateCardContent, notify)
   useReopenedCard(session)
   const { goBack } = useBackTarget()

@@ -9,12 +9,12 @@ import { dateKey } from '../../utils/time/days'
 const STUDYING_DELAY_MS = 1000
 
 /**
- * The cards of the scope that were rated today. They are read anew with the study progress, whenever
- * the sheet that lists them opens or closes, and when a new day begins.
+ * The cards of the scope that were rated today. They are read anew whenever `revision` changes or the
+ * sheet that lists them opens or closes, and when a new day begins.
  */
 export function useTodayReview(
   scope: readonly number[],
-  progress: number,
+  revision: unknown,
   open: boolean,
   isStudying: boolean,
 ) {
@@ -49,7 +49,7 @@ export function useTodayReview(
     setLoading(true)
     const timer = setTimeout(fetchRows, isStudying && !open ? STUDYING_DELAY_MS : 0)
     return () => clearTimeout(timer)
-  }, [scopeKey, progress, open, isStudying])
+  }, [scopeKey, revision, open, isStudying])
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>

@@ -8,8 +8,8 @@ import { useTodayReview } from '../useTodayReview'
 
 const SCOPE = [1]
 
-function Review({ progress }: { progress: number }) {
-  const { count, midnightNotice } = useTodayReview(SCOPE, progress, true, false)
+function Review({ revision }: { revision: number }) {
+  const { count, midnightNotice } = useTodayReview(SCOPE, revision, true, false)
   return midnightNotice ? 'a new day' : `${count} today`
 }
 
@@ -25,7 +25,7 @@ test('the new day is told although its first read is overtaken by another', asyn
 
   const host = document.createElement('div')
   const root = createRoot(host)
-  const draw = (progress: number) => flushSync(() => root.render(<Review progress={progress} />))
+  const draw = (revision: number) => flushSync(() => root.render(<Review revision={revision} />))
   const shows = (text: string) => expect.poll(() => host.textContent).toBe(text)
   draw(1)
   vi.advanceTimersByTime(0)
