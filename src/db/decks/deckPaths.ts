@@ -7,7 +7,7 @@ export interface DeckIndex {
 }
 
 /** No way up through parent ids is longer, so a circle of parents ends. */
-const MAX_DECK_DEPTH = 64
+export const MAX_DECK_DEPTH = 64
 
 /** The path of a deck's name without its last part; null when it has no parent part. */
 export function getParentName(name: string): string | null {
@@ -29,6 +29,14 @@ function deckPath(name: string): string[] {
 
 export function isTopLevel(deck: Deck): boolean {
   return deck.parentId == null
+}
+
+/**
+ * Whether the path in a deck's name can tell its parent. A wordbook or a book may bear any name,
+ * also one that looks like a path into a card pack.
+ */
+export function isNestedByName({ name, parentId, source }: Deck): boolean {
+  return parentId == null && source !== 'custom' && source !== 'book' && name.includes('::')
 }
 
 export function resolveRootDeckId(deckId: number, decks: Deck[]): number {
@@ -69,7 +77,7 @@ export function parentsOf(deck: Deck, { byId }: DeckIndex): Deck[] {
 /** As `parentsOf`; for a deck of older data, which has no parent id, its name tells them. */
 export function ancestorsOf(deck: Deck, index: DeckIndex): Deck[] {
   const parents = parentsOf(deck, index)
-  if (parents.length) return parents
+  if (parents.length || !isNestedByName(deck)) return parents
   const path = deck.name.split('::')
   const ancestors: Deck[] = []
   for (let length = path.length - 1; length > 0; length--) {
@@ -93,14 +101,14 @@ export function createSubtreeFinder(decks: Deck[]): (root: Deck) => number[] {
     if (siblings) siblings.push(id)
     else children.set(parentId, [id])
   }
-  const topLevel = decks.filter(isTopLevel)
+  const nestedByName = decks.filter(isNestedByName)
   return (root) => {
     const found = new Set([root.id])
     // A set also visits what is added while it is walked.
     for (const id of found) {
       for (const child of children.get(id) ?? []) found.add(child)
     }
-    for (const { id, name } of topLevel) {
+    for (const { id, name } of nestedByName) {
       if (name.startsWith(`${root.name}::`)) found.add(id)
     }
     return [...found]

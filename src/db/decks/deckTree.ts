@@ -1,5 +1,12 @@
 import type { Deck } from '../schema'
-import { type DeckIndex, getDeckDepth, getParentName, indexDecks, parentsOf } from './deckPaths'
+import {
+  type DeckIndex,
+  getDeckDepth,
+  getParentName,
+  indexDecks,
+  isNestedByName,
+  parentsOf,
+} from './deckPaths'
 
 export interface DeckTreeNode {
   deck: Deck
@@ -25,9 +32,9 @@ export function buildDeckTree(decks: Deck[], dueCounts: Map<number, number>): De
   return topLevel
 }
 
-function parentOf({ parentId, name }: Deck, { byId, byName }: DeckIndex): Deck | undefined {
-  if (parentId != null) return byId.get(parentId)
-  const parentName = getParentName(name)
+function parentOf(deck: Deck, { byId, byName }: DeckIndex): Deck | undefined {
+  if (deck.parentId != null) return byId.get(deck.parentId)
+  const parentName = isNestedByName(deck) ? getParentName(deck.name) : null
   return parentName === null ? undefined : byName.get(parentName)
 }
 

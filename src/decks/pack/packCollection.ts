@@ -1,3 +1,4 @@
+import { MAX_DECK_DEPTH } from '../../db/decks/deckPaths'
 import { loadSqlite, type SqliteDatabase } from '../../utils/sqlite'
 import { throwIfAborted } from './cancellation'
 import type { PackArchive } from './packArchive'
@@ -98,8 +99,10 @@ function readApkgDecksLegacy(database: SqliteDatabase): ApkgDeck[] {
   return decks.map(([id, { name }]) => deckOf(id, name))
 }
 
-function deckOf(id: unknown, name: unknown): ApkgDeck {
-  return { id: Number(id), name: String(name).replaceAll(SEPARATOR, '::') }
+function deckOf(id: unknown, path: unknown): ApkgDeck {
+  const name = String(path).replaceAll(SEPARATOR, '::')
+  if (name.split('::').length > MAX_DECK_DEPTH) throw new Error('卡包的牌组层级过多')
+  return { id: Number(id), name }
 }
 
 function readApkgNotes(database: SqliteDatabase): ApkgNote[] {

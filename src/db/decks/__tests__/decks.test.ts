@@ -43,6 +43,7 @@ const decks = [
   deck(9, 'Atlas', undefined, 'book'),
   deck(10, 'Round', 11),
   deck(11, 'About', 10),
+  deck(12, 'Old::My own', undefined, 'custom'),
 ]
 
 beforeEach(async () => {
@@ -69,6 +70,7 @@ test.each([
   ['an old nested deck', 5, 3, 5],
   ['a nested name without a parent', 6, 6, 6],
   ['a unit of a wordbook', 8, 7, 8],
+  ['a wordbook named like a part', 12, 12, 12],
   ['an unknown deck', 99, 99, 99],
 ])('the root of %s and what selecting it means', (_, id, root, selected) => {
   expect(resolveRootDeckId(id, decks)).toBe(root)
@@ -155,7 +157,7 @@ test('the deck tree nests both kinds and sorts by name', () => {
       print(children)
     }
   }
-  print(buildDeckTree([...decks, deck(12, 'Orphan', 50)], new Map([[2, 3]])))
+  print(buildDeckTree([...decks, deck(13, 'Orphan', 50)], new Map([[2, 3]])))
   expect(lines).toEqual([
     '1 Atlas 0',
     '2 Lost::Child 0',
@@ -164,6 +166,7 @@ test('the deck tree nests both kinds and sorts by name', () => {
     '1 Old 0',
     '2 Old::Part 0',
     '3 Old::Part::Deep 0',
+    '2 Old::My own 0',
     '0 Orphan 0',
     '1 Words 0',
     '2 Unit 1 0',
