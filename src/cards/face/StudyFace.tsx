@@ -4,6 +4,7 @@ import { soundNamesIn } from '../../utils/markup/mediaNames'
 import { CardRenderer } from './CardRenderer'
 import { isPlainTap } from './facePage'
 import { StudyHeadCard } from './StudyHeadCard'
+import { shownSide } from './shownSide'
 import { stripSummaryHeader } from './summaryMarkup'
 
 interface StudyFaceProps {
@@ -42,7 +43,8 @@ export function StudyFace({
   tray,
 }: StudyFaceProps) {
   const word = cardWordOf(card)
-  const [soundFilename] = soundNamesIn(card.front)
+  const front = shownSide(card, 'front')
+  const [soundFilename] = soundNamesIn(front)
   const hasHead = [card.front, card.back].some((side) => stripSummaryHeader(side).stripped)
   const isSummaryCard = isSummary(card)
   const hidesFace = hasHead && !isFlipped
@@ -77,7 +79,7 @@ export function StudyFace({
           {/* While hidden, the front still plays its sound. */}
           <div hidden={hidesFace}>
             <CardRenderer
-              html={isFlipped ? card.back : card.front}
+              html={isFlipped ? shownSide(card, 'back') : front}
               className={isSummaryCard ? 'nuvik-fill' : undefined}
               css={card.templateCss}
               autoPlay

@@ -58,13 +58,13 @@ function withoutShownElsewhere(html: string, without: FaceSource['without']): st
 /** Makes a stored side presentable; the order of the steps matters. */
 function tidyFace(html: string, { sounds, images, mediaMap }: FaceMedia): string {
   const withMedia = replaceImageNames(
-    html.replace(/\[sound:([^\]]+)\]/gi, (_, name) => playButton(name, sounds)),
+    html.replace(/\[sound:([^\]]{1,1000})\]/gi, (_, name) => playButton(name, sounds)),
     (name) => images.get(mediaFileName(name, mediaMap)) ?? NO_IMAGE,
   )
   return withMedia
     .replace(/\bonclick="toggle\('([^'"]*)'\)"/g, 'data-section-id="$1"')
     .replace(/<head\b[^>]*>[\s\S]*?<\/head\s*>/gi, '')
-    .replace(/<(?:meta|link|body)\b[^>]*>/gi, '')
+    .replace(/<(?:meta|link|body)\b[^>]*(?:>|$)/gi, '')
     .replace(/(?:<br ?\/?>\s*)+/g, '<br>')
     .replace(/^(?:\s*<br ?\/?>)+|(?:<br ?\/?>\s*)+$/gi, '')
     .replace(/<hr ?\/?>\s*/gi, '')

@@ -61,10 +61,10 @@ export function answerKey(event: KeyboardEvent): void {
   target.click()
 }
 
-/** A tap that means the card as a whole, not a sound, a section of it or the end of a selection. */
+/** A tap that means the card as a whole, not a sound, a hint, a section or the end of a selection. */
 export function isPlainTap(event: Event): boolean {
   const target = event.composedPath()[0] as Element
-  if (target.closest(`.vesk-play-btn, ${SECTION}`)) return false
+  if (target.closest(`.vesk-play-btn, summary, ${SECTION}`)) return false
   // No selection ends on a button, and a press there leaves an older one as it is.
   if (target.closest('button')) return true
   // Of a selection inside a card the page knows no more than that there is one.

@@ -1,17 +1,21 @@
 import { unescapeHtml } from '../../utils/markup/escapeHtml'
+import { fillGaps } from '../../utils/markup/gaps'
 import type { Card } from '../schema'
 
 const LONGEST_WORD = 50
 
+/** Like the other patterns here it runs to the end where nothing closes it, so it never runs twice. */
+export const LINE_BREAK = /<br\b[^>]*(?:>|$)|\n|\r/gi
+
 /** The word that a card teaches. */
 export function cardWordOf({ word, front }: Pick<Card, 'word' | 'front'>): string {
-  return word?.trim() || unescapeHtml(frontFirstLine(front))
+  return fillGaps(word?.trim() || unescapeHtml(frontFirstLine(front)))
 }
 
 /** The first line of a card's front that is no phonetic, as plain text. */
 function frontFirstLine(front: string): string {
   const text = withoutSoundsAndLinks(front)
-  const lines = text.split(/<br\b[^>]*>|\n|\r/i).map((line) => withoutTags(line).trim())
+  const lines = text.split(LINE_BREAK).map((line) => withoutTags(line).trim())
   const word = lines.find((line) => line && !(line.startsWith('/') && line.endsWith('/')))
   return word ?? withoutTags(text).trim().slice(0, LONGEST_WORD)
 }
@@ -41,11 +45,11 @@ export function numberDuplicateCardWords(
 
 export function withoutSoundsAndLinks(html: string): string {
   return html
-    .replace(/\[sound:[^\]]*\]/g, '')
+    .replace(/\[sound:[^\]]*(?:\]|$)/g, (tag) => (tag.endsWith(']') ? '' : tag))
     .trim()
     .replace(/https?:\/\/[^\s"'<>]*/gi, '')
 }
 
 export function withoutTags(html: string): string {
-  return html.replace(/<[^>]*>/g, '')
+  return html.replace(/<[^>]*(?:>|$)/g, (tag) => (tag.endsWith('>') ? '' : tag))
 }

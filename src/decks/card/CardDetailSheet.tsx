@@ -4,6 +4,7 @@ import { cardToBackDetail } from '../../cards/back/cardBackData'
 import { useCardBackSections } from '../../cards/back/useCardBackSections'
 import { CardRenderer } from '../../cards/face/CardRenderer'
 import { isSummary } from '../../cards/face/StudyFace'
+import { shownSide } from '../../cards/face/shownSide'
 import { type Card, cardWordOf, fetchCardDetail } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { buildReviewHistoryView } from '../../reviews/reviewHistory'
@@ -144,7 +145,7 @@ function CardBack({ card, onEdit, onDelete }: CardTabsProps) {
         )}
       </div>
       <CardRenderer
-        html={card.back}
+        html={shownSide(card, 'back')}
         css={card.templateCss}
         word={cardWordOf(card)}
         phonetic={card.phonetic}

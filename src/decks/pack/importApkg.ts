@@ -154,7 +154,7 @@ async function renderUnseenCards(
       bySourceDeck.set(did, cards)
       const rendered = renderApkgCard(notetype, note.fields, ord)
       if (!rendered.front || !rendered.back) continue
-      const word = frontTextFromNoteFields(notetype?.fields, note.fields)
+      const word = frontTextFromNoteFields(notetype?.fields, note.fields, rendered.shownFields)
       seen.add(guid)
       const front = rewriteMediaRefs(rendered.front, mediaIndex)
       const back = rewriteMediaRefs(rendered.back, mediaIndex)

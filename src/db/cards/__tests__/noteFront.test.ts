@@ -7,6 +7,7 @@ test.each([
   ['[sound:a.mp3]<b>/rʌn/</b><br/>run<div>x</div>', 'runx'],
   ['http://x.test/a.png"\r\nrock &amp;amp; roll&nbsp;', '"'],
   ['R&amp;lt;&#66;&#99999999;', 'R&lt;B&#99999999;'],
+  ['see {{c1::it::what}} {{c2::run}}', 'see it run'],
   ['  ', ''],
 ])('the field %j reads as %j', (html, text) => {
   expect(frontPlainText(html)).toBe(text)
@@ -22,6 +23,21 @@ test.each([
 ])('a note with fields %j and values %j has the front %j', (names, values, front) => {
   expect(frontTextFromNoteFields(names, values)).toBe(front)
 })
+
+test('without a word field a note has the front that its card shows', () => {
+  const values = ['B4-CH12:84', 'to run', '跑']
+  expect(frontTextFromNoteFields(['Id', 'En', 'Zh'], values, ['', 'to run'])).toBe('to run')
+  expect(frontTextFromNoteFields(['Id', 'En', '单词'], values, ['to run'])).toBe('跑')
+})
+
+test.each(['<', '<br', '[sound:', '[', '/ ', '{{c1::', '&#1', ' \n'])(
+  'the time to read a text full of %j grows with its length',
+  (piece) => {
+    const text = `a${piece.repeat(300_000)}`
+    frontPlainText(text)
+    cardWordOf({ front: text })
+  },
+)
 
 test('cards are numbered when they share their word', () => {
   const fronts = ['[sound:run.mp3]run', '/rʌn/<br>run', 'Run', '/x/']

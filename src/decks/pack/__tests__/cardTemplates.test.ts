@@ -20,12 +20,20 @@ test.each([
   ['{{#Word}}a{{#Blank}}b{{/Blank}}{{^Blank}}c{{/Blank}}{{/Word}}d{{~Word}}e{{/Word}}', 'acd'],
   ['{{#Blank}}never closed {{/Word}}', 'never closed'],
   ['{{cloze:Text}}', CLOZE],
+  ['a{{type:Word}}{{type:cloze:Text}}{{tts en_US voices=A,B:Word}}', 'a'],
+  ['a{{hint:Blank}}{{hint:Word}}', 'a<details class="hint"><summary>Word</summary>cat</details>'],
 ])('the template %s', (template, expected) => {
   expect(render(template, '{{FrontSide}}|')).toMatchObject({ front: expected })
 })
 
 test('double braces in a field survive on the back', () => {
   expect(render('{{Text}}', '{{FrontSide}}<hr>{{Text}}').back).toBe(`${CLOZE}<hr>${CLOZE}`)
+})
+
+test('what is to be typed in is told on the back, and one template serves every gap', () => {
+  expect(render('{{Word}}{{type:Word}}', '{{FrontSide}}={{type:Word}}').back).toBe('cat=cat')
+  const second = render('{{cloze:Text}}', '{{cloze:Text}}<hr>{{Word}}', 1)
+  expect(second).toMatchObject({ front: CLOZE, back: `${CLOZE}<hr>cat` })
 })
 
 test('a card without a template shows its first field, then the others', () => {
