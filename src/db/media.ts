@@ -50,17 +50,18 @@ export async function storeMediaFiles(
     bytes: Uint8Array<ArrayBuffer> | Blob
     mimeType: string
     createdAt?: number
+    source?: string
   }[],
 ): Promise<void> {
   if (files.length === 0) return
   const byName = new Map(files.map((file) => [file.filename, file]))
   await db.transaction('rw', db.media, async () => {
-    const records = [...byName.values()].map(async ({ filename, bytes, mimeType, createdAt }) => ({
+    const records = [...byName.values()].map(async ({ filename, bytes, createdAt, ...file }) => ({
       createdAt: createdAt ?? Date.now(),
       ...(await getMediaRecord(filename)),
       filename,
       data: new Blob([bytes]),
-      mimeType,
+      ...file,
     }))
     await db.media.bulkPut(await Promise.all(records))
   })

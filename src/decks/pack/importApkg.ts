@@ -52,8 +52,7 @@ export function importApkg(
   return inImportQueue(() => addPack(file, targetDeckId, signal, onProgress))
 }
 
-/** As `importApkg`, for a caller that has its turn in the import queue. */
-export async function addPack(
+async function addPack(
   file: Blob,
   targetDeckId?: number | null,
   signal?: AbortSignal,
@@ -68,6 +67,7 @@ export async function addPack(
     collection,
     mediaIndex,
     targetDeckId ?? undefined,
+    await readImportedCardKeys(),
     signal,
   )
   const addedFiles: string[] = []
@@ -124,6 +124,15 @@ async function addCards(
   return result
 }
 
+/** The cards that an import would make of a pack. Stores nothing. */
+export async function readPackCards(file: Blob): Promise<CardContent[]> {
+  const archive = await openPackArchive(file)
+  const collection = await readApkgCollection(archive)
+  const mediaIndex = await readMediaIndex(archive)
+  const { loads } = await renderUnseenCards(collection, mediaIndex, undefined, new Set())
+  return loads.flatMap(({ cards }) => cards)
+}
+
 function withNewNames(card: CardContent, newNames: ReadonlyMap<string, string>): CardContent {
   if (newNames.size === 0) return card
   const [front, back] = [card.front, card.back].map((side) => renameMedia(side, newNames))
@@ -135,9 +144,9 @@ async function renderUnseenCards(
   { decks, notes, notetypes }: ApkgCollection,
   mediaIndex: ApkgMediaMap,
   targetDeckId: number | undefined,
+  seen: Set<string>,
   signal?: AbortSignal,
 ): Promise<{ loads: DeckLoad[]; files: Set<string> }> {
-  const seen = await readImportedCardKeys()
   const pause = createTimeSlicer()
   const files = new Set<string>()
   const deckIds = new Set(decks.map(({ id }) => id))

@@ -5,7 +5,6 @@ import type { Book, Card, db, MediaRecord, PackageRecord, RevlogEntry } from '..
 export const BACKUP_FORMAT = 'nuvik-backup'
 export const BACKUP_FORMAT_VERSION = 1
 export const BACKUP_EXTENSION = '.nuvik'
-export const DEFAULT_BACKUP_THEME = 'dark'
 
 export interface BackupManifest {
   format: typeof BACKUP_FORMAT
@@ -27,7 +26,7 @@ export type BackupContents = Pick<
 export const PACKAGE_FIELDS = ['filename', 'deckNames', 'size', 'importedAt'] as const
 export type BackupPackageEntry = Pick<PackageRecord, (typeof PACKAGE_FIELDS)[number]>
 
-export const MEDIA_FIELDS = ['filename', 'mimeType', 'createdAt'] as const
+export const MEDIA_FIELDS = ['filename', 'mimeType', 'createdAt', 'source'] as const
 export type BackupMediaEntry = Pick<MediaRecord, (typeof MEDIA_FIELDS)[number]>
 
 export const BOOK_FIELDS = [
@@ -49,6 +48,7 @@ export interface BackupBookEntry extends Pick<Book, (typeof BOOK_FIELDS)[number]
 }
 
 export const CARD_CONTENT_FIELDS = [
+  'word',
   'back',
   'templateCss',
   'createdAt',
@@ -103,7 +103,6 @@ export const NOT_CARRIED: {
 } = {
   card: {
     id: 'is written as `oldId`',
-    word: 'comes again with the card pack; without it the front tells the word',
   },
   book: {
     id: 'begins the `entryName`',
@@ -194,12 +193,12 @@ export function cardKeyOf(deckName = '', front = ''): string {
   return `${deckName}::${front}`
 }
 
-/** A copy of the named fields in the given order, without those that the row lacks. */
+/** A copy of the named fields in the given order, without those that the row lacks; JSON has null for NaN. */
 export function pickFields<Row, Field extends keyof Row>(
   row: Row,
   fields: readonly Field[],
 ): Pick<Row, Field> {
   const picked = {} as Pick<Row, Field>
-  for (const field of fields) if (row[field] !== undefined) picked[field] = row[field]
+  for (const field of fields) if (row[field] != null) picked[field] = row[field]
   return picked
 }

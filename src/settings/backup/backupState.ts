@@ -7,7 +7,7 @@ import {
   type RevlogEntry,
 } from '../../db/database'
 import { indexDecks } from '../../db/decks/deckPaths'
-import { THEME_KEY } from '../../platform/theme/themeStore'
+import { getThemeState, THEME_KEY } from '../../platform/theme/themeStore'
 import {
   type BackupCardEntry,
   type BackupRevlogEntry,
@@ -15,7 +15,6 @@ import {
   CARD_CONTENT_FIELDS,
   CARD_SCHEDULING_FIELDS,
   cardKeyOf,
-  DEFAULT_BACKUP_THEME,
   pickFields,
   REVLOG_FIELDS,
   STORED_TABLES,
@@ -60,7 +59,7 @@ export function buildBackupState(
     epubProgress,
     epubHighlights,
     pageCache,
-    localStorage: { vesk_theme: localStorage.getItem(THEME_KEY) || DEFAULT_BACKUP_THEME },
+    localStorage: { vesk_theme: localStorage.getItem(THEME_KEY) || getThemeState().mode },
     bookIdMap,
     summary: {
       decks: decks.length,

@@ -4,7 +4,6 @@ import {
   type BackupContents,
   type BackupState,
   type BackupSummary,
-  DEFAULT_BACKUP_THEME,
   EMPTY_SUMMARY,
   STORED_TABLES,
 } from './backupFormat'
@@ -89,7 +88,7 @@ export function checkSettings(list: unknown, name: string): SettingEntry[] {
 }
 
 export function checkLocalStorage(stored: unknown): BackupState['localStorage'] {
-  return { vesk_theme: isRecord(stored) ? textOrEmpty(stored.vesk_theme) : DEFAULT_BACKUP_THEME }
+  return { vesk_theme: isRecord(stored) ? textOrEmpty(stored.vesk_theme) : undefined }
 }
 
 function checkSummary(stored: unknown): BackupSummary {

@@ -12,9 +12,11 @@ import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { pageCountKey } from '../../../db/books/pageCounts'
 import {
+  ARCHIVED_DECK_NAME,
   type Book,
   CardType,
   db,
+  deleteCards,
   getSetting,
   getShelfBooks,
   rebuildBookShelf,
@@ -30,7 +32,7 @@ import { buildBackupArchive } from '../backupExport'
 import { readBackupFile } from '../restore/readBackupFile'
 import { restoreBackup } from '../restore/restoreBackup'
 import { findTrashedBackupBooks } from '../restore/restoreBooks'
-import type { RestoreProgress } from '../restore/restoreSteps'
+import { type RestoreProgress, withoutId } from '../restore/restoreSteps'
 
 const FILE_TABLES = ['books', 'bookShelf', 'media', 'packages']
 
@@ -405,24 +407,115 @@ test.each([
   expect(withNamesForIds(await dump())).toEqual(complete)
 })
 
-test('a retry still moves the pack cards that the failed attempt brought in', async () => {
+test('what was deleted or renamed of a pack does not come back from its file', async () => {
   await addPack()
-  const deckId = await db.decks.add({ name: 'Mine', description: '', createdAt: 1 })
-  await db.cards.toCollection().modify({ deckId, front: 'edited' })
-  await setSetting('any', 'value')
+  await db.cards.where({ guid: 'owl#0' }).delete()
+  await db.decks.toCollection().modify({ name: '动物' })
   const file = await exportFile()
   await wipe()
-  failWrites('settings')
-  await expect(restore(file)).rejects.toThrow('disk full')
-  vi.restoreAllMocks()
   await restore(file)
-  expect(withNamesForIds(await dump()).cards).toMatchObject(
-    Array(2).fill({ deckId: 'Mine', front: 'edited' }),
-  )
+  expect(await dump()).toMatchObject({
+    cards: [{ guid: 'cat#0', word: 'cat' }],
+    decks: [{ name: '动物' }],
+    packages: [{ filename: '动物.apkg' }],
+  })
+})
 
-  await db.cards.toCollection().modify({ front: 'edited again' })
+test('older backups take the words of pack cards from the pack', async () => {
+  await addPack()
+  const file = await exportFile()
+  const entries = unzipSync(new Uint8Array(await file.arrayBuffer()))
+  const state = JSON.parse(strFromU8(entries['state.json']!))
+  for (const card of state.cardSchedule) delete card.word
+  entries['state.json'] = strToU8(JSON.stringify(state))
+  await wipe()
+  await restore(new Blob([zipSync(entries)]))
+  expect(await db.cards.toArray()).toMatchObject([{ word: 'cat' }, { word: 'owl' }])
+})
+
+/** A device with cards of every origin, each later changed in another way by `goOn`. */
+async function fillDevice(): Promise<void> {
+  await addPack()
+  await fillEveryTable(10_000)
+  const lantern = await db.cards.get(10_003)
+  const wordbook = { name: '生词', description: '', source: 'custom', createdAt: 50 } as const
+  const deckId = await db.decks.add({ ...wordbook })
+  const made = ['moved', 'edited', 'mastered', 'alone'].map((front, at) =>
+    makeCard({ id: 20_000 + at, deckId, front, back: `释义 ${at}`, createdAt: 60 + at }),
+  )
+  const emptied = await db.decks.add({ ...wordbook, name: '旧', createdAt: 51 })
+  await db.cards.bulkAdd([...made, { ...lantern!, id: 20_010, deckId: emptied, front: 'last one' }])
+  await setSetting('vocab_test_latest', '{"testedAt":1,"estimateSize":4000}')
+  await setSetting('vocab_test_history', '[{"date":"2025-01-01","estimateSize":4000}]')
+  await setSetting('vocab_status_snapshot', '{"wind":"newMastered"}')
+  await setSetting('vocab_snapshot_total', '9')
+}
+
+async function goOn(): Promise<void> {
+  const later = { lastReviewAt: 1000, nextReviewAt: 5e12, type: CardType.Review, stability: 30 }
+  const cards = await db.cards.toArray()
+  const idOf = (front: string) => cards.find((card) => card.front === front)!.id
+  const rate = async (front: string) => {
+    await db.cards.update(idOf(front), later)
+    const review = { ease: 5, interval: 9e6, lastInterval: 1, easeFactor: 2, reviewAt: 1000 }
+    await db.revlogs.add({ cardId: idOf(front), ...review })
+  }
+  for (const front of ['lantern', 'moved', 'mastered', 'last one']) await rate(front)
+  await db.cards.update(cards.find(({ guid }) => guid === 'cat#0')!.id, later)
+  await deleteCards([idOf('mastered'), idOf('last one')])
+  await db.cards.update(idOf('moved'), { deckId: 10_002 })
+  await db.cards.update(idOf('edited'), { front: 'edited since' })
+  await db.decks.where({ name: '旧' }).delete()
+  await db.decks.where({ name: '生词' }).modify({ name: '新名' })
+
+  for (const table of [db.epubProgress, db.bookReadingPlan, db.wordNoteItems, db.wordPairNotes])
+    await db.table(table.name).toCollection().modify({ updatedAt: 90, content: '后来' })
+  for (const table of [db.readingSessions, db.readingHourly])
+    await db.table(table.name).toCollection().modify({ totalMs: 99_000 })
+  await db.wordLookups.toCollection().modify({ count: 8 })
+  const [change] = await db.vocabChangeLog.toArray()
+  await db.vocabChangeLog.add({ ...withoutId(change!), timestamp: 70, totalAfter: 10 })
+  await setSetting('daily_2025-03-07', '{"totalLearned":30}')
+  await setSetting('vocab_test_latest', '{"testedAt":2,"estimateSize":5000}')
+  await setSetting(
+    'vocab_test_history',
+    '[{"date":"2025-01-01","estimateSize":4000},{"date":"2025-02-01","estimateSize":5000}]',
+  )
+  await setSetting('vocab_status_snapshot', '{"wind":"newMastered","sea":"newMastered"}')
+  await setSetting('vocab_snapshot_total', '10')
+}
+
+test('an older backup takes nothing back that was done since', async () => {
+  await fillDevice()
+  const file = await exportFile()
+  await goOn()
+  const before = await dump()
   await restore(file)
-  expect(await db.cards.toArray()).toMatchObject(Array(2).fill({ front: 'edited again' }))
+  const after = await dump()
+  for (const name of Object.keys(before)) expect(after[name], name).toEqual(before[name])
+})
+
+test('a newer backup brings a device up to date without doubling anything', async () => {
+  await fillDevice()
+  await goOn()
+  const file = await exportFile()
+  const newer = await dump()
+  await wipe()
+  await fillDevice()
+  await restore(file)
+  const after = await dump()
+  const countRows = (tables: typeof after) =>
+    Object.fromEntries(Object.entries(tables).map(([name, rows]) => [name, rows.length]))
+  // The deck that was deleted meanwhile stays, as all that the device has.
+  expect(countRows(after)).toEqual({ ...countRows(newer), decks: newer.decks!.length + 1 })
+  const studied = ({ cards }: typeof after) =>
+    cards!.map(({ stability, nextReviewAt }) => `${stability} ${nextReviewAt}`).sort()
+  expect(studied(after)).toEqual(studied(newer))
+  const hidden = after.decks!.find(({ name }) => name === ARCHIVED_DECK_NAME)!.id
+  expect(after.cards!.filter(({ deckId }) => deckId === hidden)).toHaveLength(2)
+  for (const name of ['epubProgress', 'wordNoteItems', 'vocabChangeLog', 'settings']) {
+    expect(withNamesForIds(after)[name], name).toEqual(withNamesForIds(newer)[name])
+  }
 })
 
 async function withFlippedByte(): Promise<Blob> {
@@ -533,5 +626,4 @@ test('a legacy backup replaces its tables as a whole or not at all', async () =>
     '正在导入… (453/453)',
     '导入完成',
   ])
-  expect(localStorage.vesk_theme).toBe('dark')
 })

@@ -1,79 +1,75 @@
 import type { Card } from '../../../db/database'
-import type { DeckIndex } from '../../../db/decks/deckPaths'
-import { type BackupCardEntry, cardKeyOf } from '../backupFormat'
-import type { IdMap } from './restoreSteps'
+import type { BackupCardEntry } from '../backupFormat'
 
-type Likeness = (entry: BackupCardEntry, card: Card) => boolean
+type CardRecord = Card | BackupCardEntry
 
-export const UNNAMED_DECK = '未命名牌组'
+/** Undefined for a record that cannot be told by it. */
+type Identity = (card: CardRecord, deckId?: number) => unknown[] | undefined
 
 /**
- * The senses of a word can be cards of one deck with one front. The closest pairs are made first,
- * so that no sense takes the card of another.
+ * What tells that two records are one card, the surest first, so that no card takes the partner of
+ * another: the senses of a word can share deck and front, and a word can have a card in two decks.
+ * The creation time finds cards that were moved, hidden or edited since.
  */
-const LIKENESSES: Likeness[] = [
-  (entry, card) => entry.createdAt === card.createdAt && entry.back === card.back,
-  (entry, card) => entry.back === card.back,
-  (entry, card) => entry.createdAt === card.createdAt,
-  () => true,
+const IDENTITIES: Identity[] = [
+  ({ guid }) => (guid ? [packCardKey(guid)] : undefined),
+  ofOwnCard(({ front, back, createdAt }, deckId) => [deckId, front, back, createdAt]),
+  ofDatedCard(({ front, back, createdAt }) => [front, back, createdAt]),
+  ofDatedCard(({ front, createdAt }, deckId) => [deckId, front, createdAt]),
+  ofDatedCard(({ front, createdAt }) => [front, createdAt]),
+  ofDatedCard(({ back, createdAt }) => (back ? [back, createdAt] : undefined)),
+  ofOwnCard(({ front, back }, deckId) => [deckId, front, back]),
+  ofOwnCard(({ front }, deckId) => [deckId, front]),
 ]
 
-/** Pairs cards by guid, or without one by deck and front; each card of the device at most once. */
+/** Pairs the backup's cards with those of the device, each at most once. */
 export function matchCards(
   entries: BackupCardEntry[],
   cards: Card[],
-  decks: DeckIndex,
-  deckIds: IdMap,
+  deckIdOf: (entry: BackupCardEntry) => number | undefined,
 ): Map<BackupCardEntry, Card> {
-  const findCandidates = indexCards(cards, decks, deckIds)
   const matches = new Map<BackupCardEntry, Card>()
-  const claimed = new Set<Card>()
-  for (const isAlike of LIKENESSES) {
-    for (const entry of entries) {
-      if (matches.has(entry)) continue
-      const match = findCandidates(entry)?.find(
-        (card) => !claimed.has(card) && isAlike(entry, card),
-      )
-      if (!match) continue
-      matches.set(entry, match)
-      claimed.add(match)
-    }
+  let openCards = cards
+  let openEntries = entries
+  for (const identify of IDENTITIES) {
+    if (openCards.length === 0 || openEntries.length === 0) break
+    const candidates = groupCards(openCards, identify)
+    const matched = new Set<Card>()
+    openEntries = openEntries.filter((entry) => {
+      const identity = identify(entry, deckIdOf(entry))
+      const card = identity && candidates.get(JSON.stringify(identity))?.shift()
+      if (!card) return true
+      matches.set(entry, card)
+      matched.add(card)
+      return false
+    })
+    openCards = openCards.filter((card) => !matched.has(card))
   }
   return matches
 }
 
-function indexCards(cards: Card[], decks: DeckIndex, deckIds: IdMap) {
-  const ownMade = cards.filter(({ guid }) => !guid)
-  const fromPacks = cards.filter(({ guid }) => guid)
-  const byGuid = groupCards(fromPacks, ({ guid }) => withOrdinal(guid!))
-  const byDeckId = groupCards(ownMade, ({ deckId, front }) => cardKeyOf(String(deckId), front))
-  const byDeckName = groupCards(ownMade, (card) =>
-    cardKeyOf(decks.byId.get(card.deckId)?.name, card.front),
-  )
-  return ({ guid, deckId: oldDeckId, deckName, front }: BackupCardEntry): Card[] | undefined => {
-    if (guid) return byGuid.get(withOrdinal(guid))
-    const deckId = deckIds.get(oldDeckId)
-    // The name only stands in for an unknown deck: the day decks of all books share their names.
-    if (deckId !== undefined) return byDeckId.get(cardKeyOf(String(deckId), front))
-    return (
-      byDeckName.get(cardKeyOf(deckName, front)) ??
-      byDeckName.get(cardKeyOf(deckName || UNNAMED_DECK, front))
-    )
-  }
-}
-
 /** Early imports stored the bare guid for a note's first card; its pack now adds the ordinal. */
-function withOrdinal(guid: string): string {
+export function packCardKey(guid: string): string {
   return guid.includes('#') ? guid : `${guid}#0`
 }
 
-function groupCards(cards: Card[], keyOf: (card: Card) => string): Map<string, Card[]> {
+function groupCards(cards: Card[], identify: Identity): Map<string, Card[]> {
   const groups = new Map<string, Card[]>()
   for (const card of cards) {
-    const key = keyOf(card)
+    const identity = identify(card, card.deckId)
+    if (!identity) continue
+    const key = JSON.stringify(identity)
     const group = groups.get(key)
     if (group) group.push(card)
     else groups.set(key, [card])
   }
   return groups
+}
+
+function ofOwnCard(identify: Identity): Identity {
+  return (card, deckId) => (card.guid ? undefined : identify(card, deckId))
+}
+
+function ofDatedCard(identify: Identity): Identity {
+  return ofOwnCard((card, deckId) => (card.createdAt ? identify(card, deckId) : undefined))
 }

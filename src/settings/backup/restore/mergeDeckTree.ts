@@ -1,39 +1,82 @@
 import { type Deck, db } from '../../../db/database'
-import { type DeckIndex, fullDeckPath, indexDecks } from '../../../db/decks/deckPaths'
-import { pickFields } from '../backupFormat'
-import type { IdMap } from './restoreSteps'
+import { ancestorsOf, type DeckIndex, fullDeckPath, indexDecks } from '../../../db/decks/deckPaths'
+import { type BackupCardEntry, pickFields } from '../backupFormat'
+
+interface MergedDecks {
+  /** An id in the backup → the id here. */
+  deckIds: Map<number, number>
+  addedIds: Set<number>
+}
 
 /** Finds each deck of the backup by its path, and adds those that the device lacks. */
-export function mergeDeckTree(backupDecks: Deck[]): Promise<IdMap> {
-  return db.transaction('rw', db.decks, async () => {
-    const existing = groupByPath(await db.decks.toArray())
-    const deckIds = new Map<number, number>()
-    const missing: Deck[] = []
-    const backupIndex = indexDecks(backupDecks.filter(({ id }) => id != null))
-    for (const deck of backupIndex.byId.values()) {
-      const namesakes = existing.get(pathKeyOf(deck, backupIndex)) ?? []
-      // Decks may share a path; their creation time tells them apart in a repeated restore.
-      const match =
-        namesakes.find(({ createdAt }) => createdAt === deck.createdAt) ?? namesakes.at(-1)
-      if (match) deckIds.set(deck.id, match.id)
-      else missing.push(deck)
-    }
+export async function mergeDeckTree(backupDecks: Deck[]): Promise<MergedDecks> {
+  const stored = await db.decks.toArray()
+  const existing = groupByPath(stored)
+  const deckIds = new Map<number, number>()
+  const unmatched: Deck[] = []
+  const backupIndex = indexDecks(backupDecks.filter(({ id }) => id != null))
+  for (const deck of backupIndex.byId.values()) {
+    const namesakes = existing.get(pathKeyOf(deck, backupIndex)) ?? []
+    // Decks may share a path; their creation time tells them apart in a repeated restore.
+    const match =
+      namesakes.find(({ createdAt }) => createdAt === deck.createdAt) ?? namesakes.at(-1)
+    if (match) deckIds.set(deck.id, match.id)
+    else unmatched.push(deck)
+  }
 
-    const added = await db.decks.bulkAdd(
-      missing.map((deck) => pickFields(deck, ['name', 'description', 'createdAt', 'source'])),
-      { allKeys: true },
-    )
-    for (const [at, { id }] of missing.entries()) deckIds.set(id, added[at]!)
-
-    // Only the added decks get a parent: the device's own stay where the user has them.
-    const links = missing.flatMap((deck, at) => {
-      const parentId = deck.parentId === undefined ? undefined : deckIds.get(deck.parentId)
-      const key = added[at]!
-      return parentId === undefined || parentId === key ? [] : [{ key, changes: { parentId } }]
-    })
-    await db.decks.bulkUpdate(links)
-    return deckIds
+  const matchedIds = new Set(deckIds.values())
+  const missing = unmatched.filter((deck) => {
+    const renamed = stored.find((other) => !matchedIds.has(other.id) && isRenamed(deck, other))
+    if (!renamed) return true
+    matchedIds.add(renamed.id)
+    deckIds.set(deck.id, renamed.id)
+    return false
   })
+  const added = await db.decks.bulkAdd(
+    missing.map((deck) => pickFields(deck, ['name', 'description', 'createdAt', 'source'])),
+    { allKeys: true },
+  )
+  for (const [at, { id }] of missing.entries()) deckIds.set(id, added[at]!)
+
+  // Only the added decks get a parent: the device's own stay where the user has them.
+  const links = missing.flatMap((deck, at) => {
+    const parentId = deck.parentId == null ? undefined : deckIds.get(deck.parentId)
+    const key = added[at]!
+    return parentId === undefined || parentId === key ? [] : [{ key, changes: { parentId } }]
+  })
+  await db.decks.bulkUpdate(links)
+  return { deckIds, addedIds: new Set(added) }
+}
+
+/**
+ * Takes back the added decks that held cards in the backup and are empty now: the device has these
+ * cards elsewhere, where they were moved or hidden since.
+ */
+export async function removeEmptiedDecks(
+  { deckIds, addedIds }: MergedDecks,
+  backupDecks: Deck[],
+  entries: BackupCardEntry[],
+): Promise<void> {
+  const index = indexDecks(backupDecks)
+  const withAncestors = (decks: Deck[]) =>
+    new Set(decks.flatMap((deck) => [deck, ...ancestorsOf(deck, index)]))
+  const filledIds = new Set(entries.map(({ deckId }) => deckId))
+  const usedIds = new Set(await db.cards.orderBy('deckId').uniqueKeys())
+  const filled = withAncestors(backupDecks.filter(({ id }) => filledIds.has(id)))
+  const used = withAncestors(backupDecks.filter(({ id }) => usedIds.has(deckIds.get(id) ?? -1)))
+  const emptied = [...filled].filter(
+    (deck) => addedIds.has(deckIds.get(deck.id) ?? -1) && !used.has(deck),
+  )
+  await db.decks.bulkDelete(emptied.map(({ id }) => deckIds.get(id)!))
+  for (const { id } of emptied) {
+    addedIds.delete(deckIds.get(id)!)
+    deckIds.delete(id)
+  }
+}
+
+/** Only wordbooks can be renamed. */
+function isRenamed(deck: Deck, other: Deck): boolean {
+  return deck.source === 'custom' && other.source === 'custom' && deck.createdAt === other.createdAt
 }
 
 function groupByPath(decks: Deck[]): Map<string, Deck[]> {

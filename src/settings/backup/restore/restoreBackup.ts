@@ -1,26 +1,28 @@
 import {
-  db,
+  type Card,
   inImportQueue,
   rebuildBookShelf,
   savePackage,
   storeMediaFiles,
 } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
-import { addPack } from '../../../decks/pack/importApkg'
+import { readPackCards } from '../../../decks/pack/importApkg'
 import { getMimeType } from '../../../decks/pack/packMedia'
 import { errorMessage } from '../../../utils/errorMessage'
-import {
-  readCachedJson,
-  removeCachedJson,
-  writeCachedJson,
-} from '../../../utils/network/cachedJson'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
-import type { BackupMediaEntry, BackupPackageEntry, BackupState } from '../backupFormat'
+import {
+  type BackupMediaEntry,
+  type BackupPackageEntry,
+  type BackupState,
+  MEDIA_FIELDS,
+  pickFields,
+} from '../backupFormat'
 import { runAsOnlyRestore } from '../backupManager'
 import { damagedBackupError } from '../backupValidation'
-import { mergeDeckTree } from './mergeDeckTree'
+import { packCardKey } from './matchCards'
 import type { ParsedBackup } from './readBackupFile'
 import { restoreBooks } from './restoreBooks'
+import type { PackCards } from './restoreCards'
 import { restoreLegacyBackup } from './restoreLegacyBackup'
 import type { ReportStep, RestoreListener, RestoreResult } from './restoreSteps'
 import { restoreStudyStateWithRollback } from './restoreStudyState'
@@ -33,7 +35,6 @@ interface RestoreOptions {
 }
 
 const MEDIA_FILES_PER_WRITE = 50
-const OWN_CARDS_MARK_KEY = 'vesk_restore_last_own_card'
 
 /** Merges a backup into the database; one in the legacy layout replaces the tables it holds. */
 export async function restoreBackup(
@@ -45,11 +46,9 @@ export async function restoreBackup(
       onProgress({ stage: 'importing', current, total: 100, message })
     const restore = async () => {
       try {
-        const counts = await (backup.state
+        return await (backup.state
           ? mergeBackup(backup, backup.state, restoreTrashedIds, report)
           : restoreLegacyBackup(backup.zip, onProgress))
-        removeCachedJson(OWN_CARDS_MARK_KEY)
-        return counts
       } finally {
         await refreshDerivedData()
       }
@@ -76,7 +75,7 @@ async function refreshDerivedData(): Promise<void> {
   announceBackupRestored()
 }
 
-/** Decks, packs, books and media stay when a later stage fails; the next attempt finds them there. */
+/** Packs, books and media stay when a later stage fails; the next attempt finds them there. */
 async function mergeBackup(
   { zip, manifest }: ParsedBackup,
   state: BackupState,
@@ -90,11 +89,8 @@ async function mergeBackup(
   )
   if (lost) throw damagedBackupError(lost.filename)
 
-  report(0, 'Step 0: 恢复牌组结构…')
-  const deckIds = await mergeDeckTree(state.decks)
-
   report(0, 'Step 1/3: 导入卡包 (APKG)…')
-  const lastOwnCardId = await markOwnCards()
+  const packCards = await readMissingContent(state, files.apkg)
   const importedPackages = await restorePacks(files.apkg, manifest.sourcePackages, report)
 
   report(25, 'Step 2/3: 导入电子书 (EPUB)…')
@@ -109,24 +105,29 @@ async function mergeBackup(
   await restoreMedia(files.media, manifest.sourceMedia, report)
 
   report(66, 'Step 3/3: 恢复学习状态…')
-  const counts = await restoreStudyStateWithRollback(
-    state,
-    { deckIds, bookIdsByEntry, lastOwnCardId },
-    report,
-  )
+  const counts = await restoreStudyStateWithRollback(state, { bookIdsByEntry, packCards }, report)
   return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size }
 }
 
 /**
- * The highest card id before the packs come in. It is kept until a restore succeeds: a retry must
- * not take the pack cards of a failed attempt for cards that the user has arranged.
+ * The cards themselves are in the backup's list, which the user may have thinned out since the pack
+ * was imported. Older backups lack the words of pack cards, which only the packs can tell.
  */
-async function markOwnCards(): Promise<number> {
-  const [highestId = 0] = await db.cards.reverse().limit(1).primaryKeys()
-  const earlierMark = readCachedJson(OWN_CARDS_MARK_KEY)
-  if (typeof earlierMark === 'number') return earlierMark
-  writeCachedJson(OWN_CARDS_MARK_KEY, highestId)
-  return highestId
+async function readMissingContent(
+  { cardSchedule }: BackupState,
+  packs: UnpackedFiles,
+): Promise<PackCards> {
+  const packCards = new Map<string, Partial<Card>>()
+  const listed = cardSchedule.filter(({ guid }) => guid)
+  if (listed.length === 0 || listed.some(({ word }) => word)) return packCards
+  for (const [name, pack] of packs) {
+    try {
+      for (const card of await readPackCards(pack)) packCards.set(packCardKey(card.guid!), card)
+    } catch (error) {
+      console.warn('[backupManager] no words from', name, error)
+    }
+  }
+  return packCards
 }
 
 async function restorePacks(
@@ -137,13 +138,8 @@ async function restorePacks(
   const names = [...files.keys()].filter((name) => name.endsWith('.apkg'))
   for (const [at, name] of names.entries()) {
     const pack = files.get(name)!
-    // A legacy restore keeps a pack without its bytes; its cards come back with the study state.
-    const decks = pack.size > 0 ? await addPack(pack) : []
     const info = listed.find(({ filename }) => filename === name)
-    const deckNames =
-      Array.isArray(info?.deckNames) && info.deckNames.length > 0
-        ? info.deckNames.map(String)
-        : decks.map(({ deckId }) => `牌组 #${deckId}`)
+    const deckNames = Array.isArray(info?.deckNames) ? info.deckNames.map(String) : []
     await savePackage(name, pack, deckNames, info?.importedAt)
     files.delete(name)
     report(Math.round((25 * (at + 1)) / names.length), `Step 1/3: 卡包 ${at + 1}/${names.length}`)
@@ -162,10 +158,13 @@ async function restoreMedia(
     const batch = names.slice(start, start + MEDIA_FILES_PER_WRITE)
     await storeMediaFiles(
       batch.map((filename) => ({
+        ...pickFields<Partial<BackupMediaEntry>, keyof BackupMediaEntry>(
+          infos.get(filename) ?? {},
+          MEDIA_FIELDS,
+        ),
         filename,
         bytes: files.get(filename)!,
         mimeType: infos.get(filename)?.mimeType || getMimeType(filename),
-        createdAt: infos.get(filename)?.createdAt,
       })),
     )
     for (const name of batch) files.delete(name)

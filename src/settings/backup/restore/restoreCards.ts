@@ -1,4 +1,12 @@
-import { type Card, db, type NewRecord, type RevlogEntry, UNSTUDIED } from '../../../db/database'
+import {
+  ARCHIVED_DECK_NAME,
+  type Card,
+  CardType,
+  db,
+  type NewRecord,
+  type RevlogEntry,
+  UNSTUDIED,
+} from '../../../db/database'
 import { type DeckIndex, indexDecks } from '../../../db/decks/deckPaths'
 import {
   type BackupCardEntry,
@@ -9,31 +17,40 @@ import {
   pickFields,
   REVLOG_FIELDS,
 } from '../backupFormat'
-import { matchCards, UNNAMED_DECK } from './matchCards'
+import { matchCards, packCardKey } from './matchCards'
 import { addInChunks, type IdMap, type ReportStep, writeInChunks } from './restoreSteps'
 
 /** Leads from a review's description of its card in the backup to that card's id on this device. */
-interface CardIndex {
+export interface CardIndex {
   byOldId: Map<number, number>
+  /** The cards that the device lacked. */
+  addedIds: Set<number | undefined>
   byGuid: Map<string, number>
   /** Only cards without a guid. */
   byDeckName: Map<string, number>
 }
 
-const CARRIED_FIELDS = [...CARD_CONTENT_FIELDS, ...CARD_SCHEDULING_FIELDS]
+/** What a card pack tells of its cards, by `packCardKey`. */
+export type PackCards = ReadonlyMap<string, Partial<Card>>
 
-/** Puts the backup's state onto the cards that are here, and adds the others. */
+const CARRIED_FIELDS = [...CARD_CONTENT_FIELDS, ...CARD_SCHEDULING_FIELDS]
+const UNNAMED_DECK = '未命名牌组'
+
+/** Adds the cards that the device lacks; of the others, those studied later in the backup win. */
 export async function restoreCards(
   entries: BackupCardEntry[],
   deckIds: IdMap,
-  lastOwnCardId: number,
+  packCards: PackCards,
   report: ReportStep,
 ) {
   const [cards, decks] = await Promise.all([
     db.cards.toArray(),
     db.decks.toArray().then(indexDecks),
   ])
-  const matches = matchCards(entries, cards, decks, deckIds)
+  // The name only stands in for an unknown deck: the day decks of all books share their names.
+  const deckIdOf = (entry: BackupCardEntry) =>
+    deckIds.get(entry.deckId) ?? decks.byName.get(entry.deckName || UNNAMED_DECK)?.id
+  const matches = matchCards(entries, cards, deckIdOf)
   const index = indexCards(cards, decks)
 
   report(72, '恢复卡片调度状态…')
@@ -42,21 +59,11 @@ export async function restoreCards(
   const firstOldIds = new Map<string, number>()
   const repeats: { oldId: number; firstOldId: number }[] = []
   for (const entry of entries) {
-    const { oldId, guid, front, back, createdAt } = entry
+    const { oldId, guid, front = '', back, createdAt } = entry
     const match = matches.get(entry)
-    const isOwn = match !== undefined && match.id <= lastOwnCardId
-    const deckName = entry.deckName || UNNAMED_DECK
-    // A card that this restore took from a pack goes where the user had moved it, with their edits.
-    const deckId = isOwn
-      ? match.deckId
-      : (deckIds.get(entry.deckId) ??
-        decks.byName.get(deckName)?.id ??
-        (await addDeck(deckName, decks)))
-    const fields = {
-      ...pickFields(entry, CARRIED_FIELDS),
-      deckId,
-      front: isOwn ? match.front : (front ?? ''),
-    }
+    const deckId =
+      deckIdOf(entry) ?? match?.deckId ?? (await addDeck(entry.deckName || UNNAMED_DECK, decks))
+    const fields = { ...pickFields(entry, CARRIED_FIELDS), front }
 
     // Deck and front alone make no repeat: another back is another sense of the word.
     const content = guid ? undefined : JSON.stringify([deckId, front, back, createdAt])
@@ -64,10 +71,18 @@ export async function restoreCards(
     if (content !== undefined && firstOldId === undefined) firstOldIds.set(content, oldId)
 
     if (match) {
-      updates.push({ ...match, ...fields })
       index.byOldId.set(oldId, match.id)
+      const wasHidden = decks.byId.get(match.deckId)?.name === ARCHIVED_DECK_NAME
+      const isHidden = entry.deckName === ARCHIVED_DECK_NAME
+      if (!isNewer(entry, match, isHidden && !wasHidden)) continue
+      // A card stays where the user has it, unless hiding it is what the newer record tells.
+      updates.push({ ...match, ...fields, ...(isHidden !== wasHidden && { deckId }) })
     } else if (firstOldId !== undefined) repeats.push({ oldId, firstOldId })
-    else additions.push({ entry, card: { ...blankCard(), ...fields, ...(guid && { guid }) } })
+    else {
+      const fromPack = guid ? packCards.get(packCardKey(guid)) : undefined
+      const card = { ...blankCard(), ...fromPack, ...fields, deckId, ...(guid && { guid }) }
+      additions.push({ entry, card })
+    }
   }
 
   await writeInChunks(
@@ -84,6 +99,7 @@ export async function restoreCards(
   for (const [at, { entry, card }] of additions.entries()) {
     addToIndex(index, { ...card, id: addedIds[at]! }, entry.deckName)
     index.byOldId.set(entry.oldId, addedIds[at]!)
+    index.addedIds.add(addedIds[at])
   }
   for (const { oldId, firstOldId } of repeats)
     index.byOldId.set(oldId, index.byOldId.get(firstOldId)!)
@@ -93,6 +109,12 @@ export async function restoreCards(
     index,
     counts: { updatedCards: updates.length, insertedCards: additions.length, skippedCards },
   }
+}
+
+/** A card is hidden, or scheduled without a review, after the last review that both records know. */
+function isNewer(entry: BackupCardEntry, card: Card, hidesCard: boolean): boolean {
+  const [theirs, ours] = [entry.lastReviewAt ?? 0, card.lastReviewAt ?? 0]
+  return theirs === ours ? hidesCard || (card.type === CardType.New && !!entry.type) : theirs > ours
 }
 
 /** Adds the reviews that the device lacks and resolves with their number. */
@@ -118,7 +140,12 @@ export async function restoreReviews(
 }
 
 function indexCards(cards: Card[], decks: DeckIndex): CardIndex {
-  const index: CardIndex = { byOldId: new Map(), byGuid: new Map(), byDeckName: new Map() }
+  const index: CardIndex = {
+    byOldId: new Map(),
+    addedIds: new Set(),
+    byGuid: new Map(),
+    byDeckName: new Map(),
+  }
   for (const card of cards) addToIndex(index, card, decks.byId.get(card.deckId)?.name)
   return index
 }

@@ -64,6 +64,7 @@ export async function restoreLegacyBackup(
   return {
     importedPackages: rows.packages.length,
     importedBooks: rows.books.length,
+    insertedDecks: rows.decks.length,
     updatedCards: rows.cards.length,
     insertedCards: 0,
     skippedCards: 0,

@@ -1,68 +1,69 @@
 import type { Table } from 'dexie'
 import {
-  type ArticleJudgment,
   type DailyArticle,
   db,
   type NewRecord,
   normalizeSentence,
   type StagedWord,
-  type WordNoteItem,
+  type WordLinkItem,
 } from '../../../db/database'
 import type { BackupState } from '../backupFormat'
-import { addInChunks, type IdMap, replaceRows } from './restoreSteps'
+import type { CardIndex } from './restoreCards'
+import { restoreChangeLog } from './restoreChangeLog'
+import { addInChunks, type IdMap, withoutId, writeInChunks } from './restoreSteps'
 
-/** A book's place and plan are replaced; its other records are added where they are missing. */
+/** Of two records about the same thing, the one that was written later or counts more stays. */
 export async function restoreReading(state: BackupState, bookIds: IdMap): Promise<void> {
-  await db.epubProgress.bulkPut(inBooks(state.epubProgress, bookIds))
-  const plans = inBooks(state.bookReadingPlan, bookIds)
-  // Reversed, so that of two plans for one book the first stays.
-  await db.bookReadingPlan.bulkPut(
-    plans.reverse().map((plan) => ({ ...plan, lastNotifiedDay: plan.lastNotifiedDay ?? 0 })),
-  )
-
   const merge = <Row extends { bookId: number }, Key, NewRow>(
     table: Table<Row, Key, NewRow>,
     rows: Row[],
-    ...keyFields: (keyof Row)[]
-  ) => addMissing(table, inBooks(rows, bookIds), ['bookId', ...keyFields])
-  await merge(db.epubHighlights, state.epubHighlights, 'cfiRange', 'text')
-  await merge(db.epubBookmarks, state.epubBookmarks, 'cfi')
-  await merge(db.wordLookups, state.wordLookups, 'word')
-  await merge(db.bookAnalysis, state.bookAnalysis)
-  await merge(db.readingExposure, state.readingExposure, 'sectionHref')
-  await merge(db.readingExposureUnits, state.readingExposureUnits, 'unitKey')
-  await merge(db.readingSessions, state.readingSessions, 'dateKey')
-  await merge(db.readingHourly, state.readingHourly, 'dateKey', 'hour')
+    keyFields: (keyof Row)[] = [],
+    newest?: keyof Row,
+  ) => mergeRows(table, inBooks(rows, bookIds), ['bookId', ...keyFields], newest)
+  await merge(db.epubProgress, state.epubProgress, [], 'updatedAt')
+  const plans = state.bookReadingPlan.map((plan) => ({
+    ...plan,
+    lastNotifiedDay: plan.lastNotifiedDay ?? 0,
+  }))
+  await merge(db.bookReadingPlan, plans, [], 'updatedAt')
+  await merge(db.epubHighlights, state.epubHighlights, ['cfiRange', 'text'])
+  await merge(db.epubBookmarks, state.epubBookmarks, ['cfi'])
+  await merge(db.wordLookups, state.wordLookups, ['word'], 'count')
+  await merge(db.bookAnalysis, state.bookAnalysis, [], 'analyzerVersion')
+  await merge(db.readingExposure, state.readingExposure, ['sectionHref'], 'recordedAt')
+  await merge(db.readingExposureUnits, state.readingExposureUnits, ['unitKey'], 'visibleAt')
+  await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
+  await merge(db.readingHourly, state.readingHourly, ['dateKey', 'hour'], 'totalMs')
 }
 
 /** Staged words with their notes and links. */
 export async function restoreWords(
   state: BackupState,
   bookIds: IdMap,
-  cardIds: IdMap,
+  cards: CardIndex,
 ): Promise<void> {
-  const wordIds = await restoreStagedWords(inBooks(state.stagedWords, bookIds), cardIds)
+  const wordIds = await restoreStagedWords(inBooks(state.stagedWords, bookIds), cards)
   const ofRestoredWords = <Row extends { stagedWordId: number }>(rows: Row[]) =>
     translateField(rows, 'stagedWordId', wordIds)
 
-  const newestFirst = (a: WordNoteItem, b: WordNoteItem) => b.updatedAt - a.updatedAt
-  const notes = ofRestoredWords(state.wordNoteItems).sort(newestFirst)
-  await addMissing(db.wordNoteItems, notes, ['stagedWordId'])
+  const notes = ofRestoredWords(state.wordNoteItems)
+  await mergeRows(db.wordNoteItems, notes, ['stagedWordId'], 'updatedAt')
 
-  const links = ofRestoredWords(state.wordLinkItems).map((link) => ({
-    ...link,
-    toId: translateId(link.toId, wordIds) ?? null,
-  }))
-  await addMissing(db.wordLinkItems, links, ['stagedWordId', 'linkedWord', 'type', 'toId'])
-  await addMissing(db.wordPairNotes, state.wordPairNotes, ['wordA', 'wordB', 'type'])
+  // A link whose target was deleted stays as a plain word, also when the target comes back.
+  const linkKey = ({ stagedWordId, linkedWord, type }: WordLinkItem) =>
+    JSON.stringify([stagedWordId, linkedWord, type])
+  const stored = await db.wordLinkItems.toArray()
+  const plain = new Set(stored.filter(({ toId }) => toId == null).map(linkKey))
+  const links = ofRestoredWords(state.wordLinkItems)
+    .map((link) => ({ ...link, toId: translateId(link.toId, wordIds) ?? null }))
+    .filter((link) => !plain.has(linkKey(link)))
+  await mergeRows(db.wordLinkItems, links, ['stagedWordId', 'linkedWord', 'type', 'toId'])
+  await mergeRows(db.wordPairNotes, state.wordPairNotes, ['wordA', 'wordB', 'type'], 'updatedAt')
 }
 
 export async function restoreVocabulary(state: BackupState): Promise<void> {
-  await addMissing(db.vocabSpotChecks, state.vocabSpotChecks, ['roundId', 'lemma', 'checkedAt'])
-  // The log keeps a running total, so two of them cannot be merged.
-  if (state.vocabChangeLog.length > 0) {
-    await replaceRows(db.vocabChangeLog, state.vocabChangeLog.map(withoutId))
-  }
+  await mergeRows(db.vocabSpotChecks, state.vocabSpotChecks, ['roundId', 'lemma', 'checkedAt'])
+  await restoreChangeLog(state)
 }
 
 export async function restoreArticles(
@@ -81,30 +82,39 @@ export async function restoreArticles(
     const hasItsBook = articleDays.get(bookId) === article.dateKey
     return { ...article, cardMap: Object.fromEntries(cards), ...(hasItsBook && { bookId }) }
   })
-  await addMissing(db.articles, articles, ['dateKey'])
+  await mergeRows(db.articles, articles, ['dateKey'])
 
   const judgments = state.articleJudgments.map(({ cardId: oldCardId, ...judgment }) => {
     const cardId = translateId(oldCardId, cardIds)
     return cardId === undefined ? { ...judgment, noCard: 1 as const } : { ...judgment, cardId }
   })
-  const keyOf = ({ dateKey, lemma }: ArticleJudgment) => `${dateKey}::${lemma}`
-  const stored = new Set((await db.articleJudgments.toArray()).map(keyOf))
-  const missing = judgments.filter((judgment) => !stored.has(keyOf(judgment)))
-  await addInChunks(db.articleJudgments, missing.map(withoutId))
+  await mergeRows(db.articleJudgments, judgments, ['dateKey', 'lemma'], 'judgedAt')
 }
 
 /** Resolves with each word's id here; words that count as the same one share it. */
-async function restoreStagedWords(words: StagedWord[], cardIds: IdMap): Promise<IdMap> {
+async function restoreStagedWords(
+  words: StagedWord[],
+  { byOldId: cardIds, addedIds: addedCards }: CardIndex,
+): Promise<IdMap> {
   const stored = await db.stagedWords.toArray()
   const idsByKey = new Map(stored.reverse().map((word) => [stagedWordKey(word), word.id]))
+  const withoutCard = new Set(stored.filter(({ cardId }) => cardId == null).map(({ id }) => id))
   const missing = new Map<string, NewRecord<StagedWord>>()
+  const cardLinks: { key: number; changes: Pick<StagedWord, 'cardId'> }[] = []
   for (const word of words) {
     const key = stagedWordKey(word)
-    if (idsByKey.has(key) || missing.has(key)) continue
     const { id: _, cardId: oldCardId, ...fields } = word
     const cardId = translateId(oldCardId, cardIds)
-    missing.set(key, { ...fields, ...(cardId !== undefined && { cardId }) })
+    const storedId = idsByKey.get(key)
+    if (storedId === undefined && !missing.has(key)) {
+      missing.set(key, { ...fields, ...(cardId !== undefined && { cardId }) })
+    }
+    // A card that came back must not be made a second time.
+    if (storedId !== undefined && withoutCard.has(storedId) && addedCards.has(cardId)) {
+      cardLinks.push({ key: storedId, changes: { cardId } })
+    }
   }
+  await db.stagedWords.bulkUpdate(cardLinks)
   const addedIds = await addInChunks(db.stagedWords, [...missing.values()])
   for (const [at, key] of [...missing.keys()].entries()) idsByKey.set(key, addedIds[at]!)
   return new Map(words.map((word) => [word.id, idsByKey.get(stagedWordKey(word))!]))
@@ -121,19 +131,31 @@ function stagedWordKey({
   return `${word}::${bookId}::${sentence || `cfi:${cfi ?? ''}`}`
 }
 
-/** Adds, under new ids, the rows that equal no stored and no earlier row in the key fields. */
-async function addMissing<Row extends object, Key, NewRow>(
+/**
+ * Adds the rows that equal no stored one in the key fields. Where there is one, it stays, unless the
+ * backup's row is ahead of it in the field that tells which is newer.
+ */
+async function mergeRows<Row extends object, Key, NewRow>(
   table: Table<Row, Key, NewRow>,
   rows: NoInfer<Row>[],
   keyFields: (keyof Row)[],
+  newest?: keyof Row,
 ): Promise<void> {
   const keyOf = (row: Row) => JSON.stringify(keyFields.map((field) => row[field]))
-  const seen = new Set((await table.toArray()).map(keyOf))
-  const missing = rows.filter((row) => {
+  const stored = new Map((await table.toArray()).map((row) => [keyOf(row), row]))
+  const changed = new Map<string, Row>()
+  for (const row of rows) {
     const key = keyOf(row)
-    return !seen.has(key) && seen.add(key)
-  })
-  await addInChunks(table, missing.map(withoutId) as NewRow[])
+    const present = changed.get(key) ?? stored.get(key)
+    const isNewer = newest && present && Number(row[newest] ?? 0) > Number(present[newest] ?? 0)
+    if (!present || isNewer)
+      changed.set(key, { ...withoutId(row), ...idOf(stored.get(key)) } as Row)
+  }
+  await writeInChunks([...changed.values()], (chunk) => table.bulkPut(chunk as unknown as NewRow[]))
+}
+
+function idOf(row: object | undefined): { id?: unknown } {
+  return row && 'id' in row ? { id: row.id } : {}
 }
 
 function inBooks<Row extends { bookId: number }>(rows: Row[], bookIds: IdMap): Row[] {
@@ -153,9 +175,4 @@ function translateField<Field extends string, Row extends Record<Field, number>>
 
 function translateId(oldId: number | null | undefined, ids: IdMap): number | undefined {
   return oldId == null ? undefined : ids.get(oldId)
-}
-
-function withoutId<Row extends object>(row: Row): Omit<Row, 'id'> {
-  const { id: _, ...fields } = row as Row & { id?: number }
-  return fields
 }

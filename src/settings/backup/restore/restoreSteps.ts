@@ -10,6 +10,7 @@ export interface RestoreProgress {
 export interface RestoreResult {
   importedPackages: number
   importedBooks: number
+  insertedDecks: number
   updatedCards: number
   insertedCards: number
   skippedCards: number
@@ -62,4 +63,10 @@ export async function replaceRows<Row, Key, NewRow>(
 ): Promise<void> {
   await table.clear()
   await addInChunks(table, rows)
+}
+
+/** A record of the backup as a new one. */
+export function withoutId<Row extends object>(row: Row): Omit<Row, 'id'> {
+  const { id: _, ...fields } = row as Row & { id?: number }
+  return fields
 }

@@ -1,22 +1,21 @@
 import { DICTIONARY_BOOK_ID, db, reindexNewCardOrder } from '../../../db/database'
 import { type BackupState, STORED_TABLES } from '../backupFormat'
-import { restoreCards, restoreReviews } from './restoreCards'
+import { mergeDeckTree, removeEmptiedDecks } from './mergeDeckTree'
+import { type PackCards, restoreCards, restoreReviews } from './restoreCards'
 import { restoreArticles, restoreReading, restoreVocabulary, restoreWords } from './restoreRecords'
 import { restoreSettings, restoreTheme } from './restoreSettings'
 import { type IdMap, type ReportStep, type RestoreResult, replaceRows } from './restoreSteps'
 
 /** What the earlier stages of the restore found out. */
 interface RestoredSoFar {
-  deckIds: IdMap
   bookIdsByEntry: ReadonlyMap<string, number>
-  /** Cards with a higher id were made by this restore, from the backup's packs. */
-  lastOwnCardId: number
+  packCards: PackCards
 }
 
 type StudyCounts = Omit<RestoreResult, 'importedPackages' | 'importedBooks'>
 
 /**
- * Merges cards, reviews, settings and all other records in one transaction. The database itself
+ * Merges decks, cards, reviews, settings and all other records in one transaction. The database itself
  * rolls it back, also when the disk is full or the app is killed, and no screen sees half of it.
  * Nothing in it may wait for anything but the database.
  */
@@ -36,17 +35,22 @@ export async function restoreStudyStateWithRollback(
 
 async function restoreStudyState(
   state: BackupState,
-  { deckIds, bookIdsByEntry, lastOwnCardId }: RestoredSoFar,
+  { bookIdsByEntry, packCards }: RestoredSoFar,
   report: ReportStep,
 ): Promise<StudyCounts> {
+  report(67, '恢复牌组结构…')
+  const decks = await mergeDeckTree(state.decks)
+  const { deckIds } = decks
+
   report(68, '构建卡片索引…')
-  const { index, counts } = await restoreCards(state.cardSchedule, deckIds, lastOwnCardId, report)
+  const { index, counts } = await restoreCards(state.cardSchedule, deckIds, packCards, report)
+  await removeEmptiedDecks(decks, state.decks, state.cardSchedule)
 
   report(85, '恢复复习记录…')
   const insertedRevlogs = await restoreReviews(state.revlogs, index, report)
 
   report(92, '恢复设置…')
-  await reindexNewCardOrder()
+  if (counts.insertedCards > 0) await reindexNewCardOrder()
   const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
   await restoreSettings(state.settings, deckIds, bookIds)
 
@@ -55,10 +59,10 @@ async function restoreStudyState(
 
   report(97, '恢复阅读进度…')
   await restoreReading(state, bookIds)
-  await restoreWords(state, bookIds, index.byOldId)
+  await restoreWords(state, bookIds, index)
   await restoreVocabulary(state)
   await restoreArticles(state, bookIds, index.byOldId)
-  return { ...counts, insertedRevlogs }
+  return { ...counts, insertedDecks: decks.addedIds.size, insertedRevlogs }
 }
 
 function translateBookIds(

@@ -1,0 +1,59 @@
+import { db, isConfirmBatch, readSetting, type VocabChangeBatch } from '../../../db/database'
+import { SETTINGS } from '../../../db/settingKeys'
+import { parseJsonRecord } from '../../../utils/json'
+import type { BackupState } from '../backupFormat'
+import { replaceRows, withoutId } from './restoreSteps'
+
+/**
+ * Joins the log of known words with the backup's. The statuses and the total that it was written up
+ * to belong to it: with those of another log, the next look at the words would log them all again.
+ */
+export async function restoreChangeLog({ vocabChangeLog, settings }: BackupState): Promise<void> {
+  const ours = {
+    log: await db.vocabChangeLog.orderBy('timestamp').toArray(),
+    statuses: await readSetting(SETTINGS.loggedWordStatuses),
+    total: await readSetting(SETTINGS.loggedWordTotal).then((total) => String(total ?? '')),
+  }
+  const textOf = (key: string) => settings.find((row) => row.key === key)?.value ?? ''
+  const theirs = {
+    log: vocabChangeLog.toSorted((a, b) => a.timestamp - b.timestamp),
+    statuses: textOf(SETTINGS.loggedWordStatuses.key),
+    total: textOf(SETTINGS.loggedWordTotal.key),
+  }
+  const lastChange = ({ log, statuses }: typeof ours) =>
+    statuses ? (log.at(-1)?.timestamp ?? 0) : -1
+  const [newer, older] = lastChange(theirs) > lastChange(ours) ? [theirs, ours] : [ours, theirs]
+
+  const log = joinLogs(newer.log, older.log)
+  if (log.length > ours.log.length) await replaceRows(db.vocabChangeLog, log.map(withoutId))
+  const statuses = { ...parseJsonRecord(older.statuses), ...parseJsonRecord(newer.statuses) }
+  const upTo = [
+    { key: SETTINGS.loggedWordStatuses.key, value: newer.statuses && JSON.stringify(statuses) },
+    { key: SETTINGS.loggedWordTotal.key, value: newer.total },
+  ]
+  await db.settings.bulkPut(upTo.filter(({ value }) => value))
+}
+
+/** Both logs keep a running total, which has to run on through the joined one. */
+function joinLogs(newer: VocabChangeBatch[], older: VocabChangeBatch[]): VocabChangeBatch[] {
+  const changes = new Map<string, { batch: VocabChangeBatch; change: number }>()
+  for (const log of [newer, older]) {
+    for (const [at, batch] of log.entries()) {
+      const { timestamp, source, changeType, lemmas } = batch
+      const key = JSON.stringify([timestamp, source, changeType, lemmas])
+      const before = log[at - 1]
+      const ownChange = isConfirmBatch(batch) ? 0 : batch.netChange
+      const change = before ? batch.totalAfter - before.totalAfter : ownChange
+      if (!changes.has(key)) changes.set(key, { batch, change })
+    }
+  }
+  let total: number | undefined
+  return [...changes.values()]
+    .sort((a, b) => a.batch.timestamp - b.batch.timestamp)
+    .map(({ batch, change }) => {
+      // A vocabulary test counts all words anew.
+      const isCounted = total === undefined || batch.source === 'mle_test'
+      total = isCounted ? batch.totalAfter : total! + change
+      return { ...batch, totalAfter: total }
+    })
+}
