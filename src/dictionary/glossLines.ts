@@ -46,7 +46,26 @@ const INFLECTION_NOTE =
   /[的之](?:过去式|过去分词|现在分词|第三人称单数|比较级|最高级|复数|名词复数|所有格)|:Template:/
 
 /** An entry's glosses by part of speech, each definition once. */
-export function definitionsByPos({ t = '', pos }: DictEntry): PosGroup[] {
+export function definitionsByPos(entry: DictEntry): PosGroup[] {
+  return groupLines(entry).sort((a, b) => placeOf(a.pos) - placeOf(b.pos))
+}
+
+/**
+ * The groups as a reader and a card need them: the entry's usual part of speech comes first and
+ * begins with the core sense, which has no group of its own.
+ */
+export function mainSensesFirst(entry: DictEntry): PosGroup[] {
+  const groups = groupLines(entry)
+  const [core, main, ...others] = groups
+  if (core?.pos !== CORE_POS || !main) return groups
+  const [sense = ''] = core.definitions
+  const further = main.definitions.map((text) =>
+    text.startsWith(sense) ? text.slice(sense.length).replace(/^[；;，, ]+/, '') : text,
+  )
+  return [{ ...main, definitions: [sense, ...further.filter(Boolean)] }, ...others]
+}
+
+function groupLines({ t = '', pos }: DictEntry): PosGroup[] {
   const groups = new Map<string, string[]>()
   for (const line of t.split('\n').map((text) => text.trim())) {
     const token = POS_PREFIX_RE.exec(line)?.[0] ?? ''
@@ -68,26 +87,18 @@ export function definitionsByPos({ t = '', pos }: DictEntry): PosGroup[] {
     pos: tag,
     posLabel: POS_LABELS_ZH.get(tag) ?? tag,
     definitions: dedupeDefinitions(definitions),
-  })).sort((a, b) => placeOf(a.pos) - placeOf(b.pos))
-}
-
-/**
- * For lists of each group's first definition: where one of them begins with the core sense, its group
- * takes the core group's place at the head.
- */
-export function withoutRepeatedCore<Group extends PosGroup>(groups: Group[]): Group[] {
-  const [core, ...others] = groups
-  if (core?.pos !== CORE_POS) return groups
-  const firstParts = ({ definitions: [first = ''] }: Group) => splitDefinitionParts(first)
-  const main = others.find((group) =>
-    firstParts(core).every((part, at) => firstParts(group)[at] === part),
-  )
-  return main ? [main, ...others.filter((group) => group !== main)] : groups
+  }))
 }
 
 /** Whether an entry only says which form of another word it is. */
 export function isInflectionOnly({ t = '' }: DictEntry): boolean {
   return INFLECTION_NOTE.test(t)
+}
+
+/** What an entry says about the word itself; null for a mere form of another word. */
+export function ownSenses(entry: DictEntry): DictEntry | null {
+  const lines = entry.t?.split('\n').filter((line) => !INFLECTION_NOTE.test(line))
+  return lines?.length === 0 ? null : { ...entry, t: lines?.join('\n') }
 }
 
 /** The usual tag for a part of speech, however a dictionary writes it. */

@@ -2,12 +2,13 @@ import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../d
 import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
 import type { DictEntry, ExampleItem } from './dictionaryClient'
 import {
-  definitionsByPos,
   isInflectionOnly,
+  mainSensesFirst,
+  ownSenses,
   type PosGroup,
   splitTextExamples,
-  withoutRepeatedCore,
 } from './glossLines'
+import { phoneticOf, sameLetters } from './phoneticOf'
 
 /** What the dictionary offers for a card, by part of speech. */
 export interface SenseCandidateGroup extends PosGroup {
@@ -25,8 +26,8 @@ export async function lookupWordWithPhonetic(
 ): Promise<{ candidates: SenseCandidateGroup[]; phonetic?: string }> {
   const client = await openDictionary()
   if (!client) return { candidates: [] }
-  const { entry, groups } = await lookupSenseGroups(client, word)
-  return { candidates: groups, ...(entry?.p && { phonetic: entry.p }) }
+  const { phonetic, groups } = await lookupSenseGroups(client, word)
+  return { candidates: groups, ...(phonetic && { phonetic }) }
 }
 
 export async function lookupSenseCandidates(word: string): Promise<SenseCandidateGroup[]> {
@@ -64,13 +65,16 @@ export async function prefetchCandidates(
 async function lookupSenseGroups(
   client: DictionaryClient,
   word: string,
-): Promise<{ entry: DictEntry | null; groups: SenseCandidateGroup[] }> {
-  const entry = await lookupEntry(client, word)
-  if (!entry) return { entry, groups: [] }
-  const groups = definitionsByPos(entry)
+): Promise<{ phonetic: string; groups: SenseCandidateGroup[] }> {
+  const found = await lookupEntry(client, word)
+  if (!found) return { phonetic: '', groups: [] }
+  const { entry, phonetic } = found
   return {
-    entry,
-    groups: groups.map((group) => ({ ...group, examples: examplesOf(entry, group) })),
+    phonetic,
+    groups: mainSensesFirst(entry).map((group) => ({
+      ...group,
+      examples: examplesOf(entry, group),
+    })),
   }
 }
 
@@ -78,9 +82,10 @@ async function lookupSenseGroups(
 export async function addStagedWordFromDictionary(text: string): Promise<number | null> {
   const word = normalizeWord(text)
   const client = word && (await openDictionary())
-  const entry = client && (await lookupEntry(client, word))
-  if (!entry) return null
-  const groups = withoutRepeatedCore(definitionsByPos(entry))
+  const found = client && (await lookupEntry(client, word))
+  if (!found) return null
+  const { entry, phonetic } = found
+  const groups = mainSensesFirst(entry)
   const senses = groups
     .map(({ pos, definitions }) => ({ pos, text: definitions[0] ?? '' }))
     .filter((sense) => sense.text.trim())
@@ -90,7 +95,7 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
     bookTitle: DICTIONARY_BOOK_TITLE,
     cfi: '',
     exampleSentence: firstExampleSentence(entry.x),
-    phonetic: entry.p ?? '',
+    phonetic,
     pos: groups[0]?.pos ?? entry.pos ?? '',
     definition: senses.length ? JSON.stringify(senses) : (entry.t ?? ''),
     meaning: '',
@@ -106,11 +111,20 @@ async function openDictionary(): Promise<DictionaryClient | null> {
   return client.isDictReady() ? client : null
 }
 
-/** The entry that a card can be made from: one that only names another word's form is none. */
-async function lookupEntry(client: DictionaryClient, word: string): Promise<DictEntry | null> {
+/**
+ * What a card for this very word says: "accounting" has senses of its own, and "went" has those of "go",
+ * but not its sound.
+ */
+async function lookupEntry(
+  client: DictionaryClient,
+  word: string,
+): Promise<{ entry: DictEntry; phonetic: string } | null> {
   try {
-    const { primary } = await client.lookupWord(word)
-    return primary && !isInflectionOnly(primary) ? primary : null
+    const result = await client.lookupWord(word)
+    const own = result.allEntries.find(({ headword }) => sameLetters(headword, word))
+    const entry = (own && ownSenses(own.entry)) ?? result.primary
+    if (!entry || isInflectionOnly(entry)) return null
+    return { entry, phonetic: phoneticOf(word, result) }
   } catch {
     return null
   }

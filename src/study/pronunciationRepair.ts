@@ -20,6 +20,7 @@ import {
 } from '../db/database'
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
 import { cleanPhonetic } from '../dictionary/glossLines'
+import { phoneticOf } from '../dictionary/phoneticOf'
 import { stopPronunciation } from '../dictionary/pronunciationPlayer'
 import { escapeHtml } from '../utils/markup/escapeHtml'
 import { soundNamesIn } from '../utils/markup/mediaNames'
@@ -121,9 +122,7 @@ export async function lookupPhonetic(word: string): Promise<string> {
   try {
     if (!isDictReady()) await ensureDictReady()
     if (!isDictReady()) return ''
-    const { primary, pronByHeadword } = await lookupWord(headword)
-    const listed = Object.hasOwn(pronByHeadword, headword) ? pronByHeadword[headword] : ''
-    return cleanPhonetic(primary?.p) || cleanPhonetic(listed)
+    return phoneticOf(headword, await lookupWord(headword))
   } catch {
     return ''
   }

@@ -7,6 +7,7 @@ import type { LinkTypeMeta } from '../../db/words/linkTypes'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 import { soundNamesIn } from '../../utils/markup/mediaNames'
 import { collapseLower } from '../../utils/text/foldText'
+import { CORE_POS } from '../../utils/text/posText'
 
 /** What the card editor changes on a card. */
 export interface CardEditState {
@@ -75,7 +76,12 @@ export function indexOfDefinition(
   { pos, text }: Pick<CardDefinition, 'pos' | 'text'>,
 ): number {
   const wanted = collapseLower(text)
-  return definitions.findIndex((other) => other.pos === pos && collapseLower(other.text) === wanted)
+  // Older cards keep the core sense apart from the part of speech that it belongs to.
+  return definitions.findIndex(
+    (other) =>
+      (other.pos === pos || [other.pos, pos].includes(CORE_POS)) &&
+      collapseLower(other.text) === wanted,
+  )
 }
 
 /** Takes a definition away when the list has it, else adds it at the end. */

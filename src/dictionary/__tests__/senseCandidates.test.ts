@@ -1,16 +1,23 @@
 import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
 import { db } from '../../db/database'
-import { addStagedWordFromDictionary, prefetchCandidates } from '../senseCandidates'
+import {
+  addStagedWordFromDictionary,
+  lookupWordWithPhonetic,
+  prefetchCandidates,
+} from '../senseCandidates'
 
 vi.mock('../dictionaryClient', () => ({
   isDictReady: () => true,
   lookupWord: async (word: string) => {
     if (word === 'lost') throw new Error('worker gone')
-    return { primary: entries[word] }
+    const headwords = [word, ...(lemmas[word] ?? [])].filter((headword) => entries[headword])
+    const allEntries = headwords.map((headword) => ({ headword, entry: entries[headword] }))
+    return { primary: allEntries.at(-1)?.entry, allEntries, pronByHeadword: { went: 'went' } }
   },
 }))
 
+const lemmas: Record<string, string[]> = { went: ['go'], accounting: ['account'] }
 const entries: Record<string, object> = {
   run: {
     t: 'v. 跑\nn. 赛跑',
@@ -21,6 +28,10 @@ const entries: Record<string, object> = {
   },
   jog: { p: 'dʒɒɡ', t: 'v. 轻推\nn. 慢跑', x: 'Jog on! 　继续跑！ | He jogs.' },
   jogged: { t: 'v. jog的过去式' },
+  go: { p: 'ɡəʊ', t: 'core. 去\nv. 去；走\nn. 尝试', x: [{ pos: 'v.', en: 'Go!', zh: '走！' }] },
+  went: { t: 'v. go的过去式' },
+  account: { p: 'əˈkaʊnt', t: 'n. 账户' },
+  accounting: { p: 'əˈkaʊntɪŋ', t: 'n. 会计\nv. account的现在分词' },
 }
 
 test('the dictionary offers senses with the examples of their part of speech', async () => {
@@ -29,14 +40,28 @@ test('the dictionary offers senses with the examples of their part of speech', a
   const candidates = await prefetchCandidates(words, progress)
   expect([...candidates.keys()]).toEqual([1, 3])
   expect(candidates.get(3)).toMatchObject([
-    { pos: 'n.', definitions: ['赛跑'], examples: [{ en: 'A long run.' }] },
     { pos: 'v.', definitions: ['跑'], examples: [{ en: 'Run!' }] },
+    { pos: 'n.', definitions: ['赛跑'], examples: [{ en: 'A long run.' }] },
   ])
   expect(progress.mock.calls).toEqual([
     [1, 3],
     [2, 3],
     [3, 3],
   ])
+})
+
+test('a word has its own senses and sound; a mere form has the senses of its base', async () => {
+  expect(await lookupWordWithPhonetic('accounting')).toMatchObject({
+    phonetic: 'əˈkaʊntɪŋ',
+    candidates: [{ pos: 'n.', definitions: ['会计'] }],
+  })
+  expect(await lookupWordWithPhonetic('went')).toMatchObject({
+    phonetic: 'went',
+    candidates: [
+      { pos: 'v.', definitions: ['去', '走'], examples: [{ en: 'Go!' }] },
+      { pos: 'n.', definitions: ['尝试'], examples: [] },
+    ],
+  })
 })
 
 test('a dictionary word is saved with its senses, but not a mere form of another word', async () => {
@@ -48,9 +73,9 @@ test('a dictionary word is saved with its senses, but not a mere form of another
       word: 'jog',
       bookId: -1,
       bookTitle: '词典',
-      pos: 'n.',
+      pos: 'v.',
       phonetic: 'dʒɒɡ',
-      definition: '[{"pos":"n.","text":"慢跑"},{"pos":"v.","text":"轻推"}]',
+      definition: '[{"pos":"v.","text":"轻推"},{"pos":"n.","text":"慢跑"}]',
       exampleSentence: 'Jog on!',
     },
   ])

@@ -6,7 +6,7 @@ import {
   isDictReady,
   lookupWord,
 } from '../../dictionary/dictionaryClient'
-import { definitionsByPos, firstSelectedWord, type PosGroup } from '../../dictionary/glossLines'
+import { firstSelectedWord, mainSensesFirst, type PosGroup } from '../../dictionary/glossLines'
 import { useLoaded } from '../../ui/useLoaded'
 
 export interface DictionaryEntries extends Omit<DictLookupResult, 'primary'> {
@@ -69,7 +69,7 @@ function toEntries({ primary, allEntries, pronByHeadword }: DictLookupResult): D
   const posGroupsByHeadword = new Map<string, PosGroup[]>()
   for (const { headword, entry } of allEntries) {
     if (!posGroupsByHeadword.has(headword))
-      posGroupsByHeadword.set(headword, definitionsByPos(entry))
+      posGroupsByHeadword.set(headword, mainSensesFirst(entry))
   }
   return {
     loading: false,

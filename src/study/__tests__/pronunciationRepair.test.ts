@@ -88,18 +88,19 @@ test('audio is compared byte by byte', () => {
 
 vi.mock('../../dictionary/dictionaryClient')
 
-test('the dictionary gives the phonetic of its entry, else of the word form', async () => {
+test('the dictionary gives the phonetic of the word itself, not of its base', async () => {
   const { ensureDictReady, isDictReady, lookupWord } = vi.mocked(dictionary)
   expect(await lookupPhonetic('run')).toBe('')
   ensureDictReady.mockImplementation(async () => {
     isDictReady.mockReturnValue(true)
   })
-  const pronByHeadword = { run: '/rʌn/' }
-  lookupWord.mockResolvedValueOnce({ primary: { p: 'ran' }, allEntries: [], pronByHeadword })
-  expect(await lookupPhonetic(' Run ')).toBe('ran')
+  const pronByHeadword = Object.assign(Object.create(null), { ran: '/ræn/' })
+  const primary = { p: 'rʌn' }
+  const allEntries = [{ headword: 'run', entry: primary }]
+  lookupWord.mockResolvedValue({ primary, allEntries, pronByHeadword })
+  expect(await lookupPhonetic(' Run ')).toBe('rʌn')
   expect(lookupWord).toHaveBeenCalledWith('run')
-  lookupWord.mockResolvedValue({ primary: null, allEntries: [], pronByHeadword })
-  expect(await lookupPhonetic('run')).toBe('rʌn')
+  expect(await lookupPhonetic('ran')).toBe('ræn')
   expect(await lookupPhonetic('constructor')).toBe('')
   lookupWord.mockRejectedValue(new Error('worker gone'))
   expect(await lookupPhonetic('run')).toBe('')

@@ -1,5 +1,4 @@
 import type { SenseSelection } from '../../db/database'
-import { withoutRepeatedCore } from '../../dictionary/glossLines'
 import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 import { lookupWordWithPhonetic } from '../../dictionary/senseCandidates'
 
@@ -27,13 +26,11 @@ export function splitWordList(text: string): string[] {
 
 /** The first sense of each part of speech, for words that are added without a choice. */
 export function sensesFromCandidates(groups: SenseCandidateGroup[]): SenseSelection[] {
-  return withoutRepeatedCore(groups).flatMap(
-    ({ pos, definitions: [text], examples: [example] }) => {
-      if (!text) return []
-      const { en, zh } = example ?? {}
-      return [{ pos, text, ...(en && { exampleEn: en }), ...(zh && { exampleZh: zh }) }]
-    },
-  )
+  return groups.flatMap(({ pos, definitions: [text], examples: [example] }) => {
+    if (!text) return []
+    const { en, zh } = example ?? {}
+    return [{ pos, text, ...(en && { exampleEn: en }), ...(zh && { exampleZh: zh }) }]
+  })
 }
 
 /** The same senses in one line. */

@@ -24,13 +24,3 @@ test('each part of speech gives its first sense, with what its example has', () 
   ])
   expect(joinGlosses(groups)).toBe('苹果；苹果的')
 })
-
-test.each([
-  ['the group that repeats it leads', '跑', '跑；奔跑；赛跑；跑'],
-  ['it stays when none repeats it', '运转', '运转；赛跑；跑；跑；奔跑'],
-])('a core sense is given once: %s', (_, core, glosses) => {
-  const groups = Object.entries({ 'core.': core, 'n.': '赛跑；跑', 'v.': '跑；奔跑' }).map(
-    ([pos, text]) => ({ pos, posLabel: '', definitions: [text], examples: [] }),
-  )
-  expect(joinGlosses(groups)).toBe(glosses)
-})

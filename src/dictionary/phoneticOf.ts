@@ -1,0 +1,18 @@
+import { foldAlnum } from '../utils/text/foldText'
+import type { DictLookupResult } from './dictionaryClient'
+import { cleanPhonetic } from './glossLines'
+
+/** How a looked-up word itself sounds, not the one that it is a form of; empty when nobody knows. */
+export function phoneticOf(
+  word: string,
+  { allEntries, pronByHeadword }: Pick<DictLookupResult, 'allEntries' | 'pronByHeadword'>,
+): string {
+  const own = allEntries.find(({ headword }) => sameLetters(headword, word))
+  return cleanPhonetic(own?.entry.p) || cleanPhonetic(pronByHeadword[word.trim().toLowerCase()])
+}
+
+/** Whether two spellings differ only in what print adds, as "good-night" and "goodnight" do. */
+export function sameLetters(a: string, b: string): boolean {
+  const [lettersOfA, lettersOfB] = [a, b].map((word) => foldAlnum(word).replaceAll(' ', ''))
+  return lettersOfA === lettersOfB
+}
