@@ -3,6 +3,7 @@ import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { Checkbox } from '../../ui/controls/Checkbox'
 import { ProgressBar } from '../../ui/controls/Progress'
+import { VirtualList } from '../../ui/controls/VirtualList'
 import { Icon } from '../../ui/icons/Icon'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
 import { useAddWords } from './useAddWords'
@@ -10,6 +11,8 @@ import { type BatchResult, useBatchLookup } from './useBatchLookup'
 import { joinGlosses, splitWordList } from './wordList'
 
 const PLACEHOLDER = '每行一个单词，也支持逗号 / 分号分隔\n例：abandon, aberrant, abstract'
+
+const ROW_HEIGHT = 52
 
 /** A pasted list of words, each added with its first sense of every part of speech. */
 export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
@@ -61,18 +64,19 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
           </div>
         )}
       </div>
-      <div className="page-body add-words-list">
+      <div className="add-words-results">
         {missingCount > 0 && (
           <Banner tone="warning">
             <Icon name="warning" size={16} />
             {missingCount} 个词词典无收录，将跳过
           </Banner>
         )}
-        <div className="inset-grouped">
-          {results.map((result) => (
-            <ResultRow key={result.word} result={result} onToggle={toggle} />
-          ))}
-        </div>
+        <VirtualList
+          items={results}
+          itemHeight={ROW_HEIGHT}
+          keyExtractor={({ word }) => word}
+          render={(result) => <ResultRow result={result} onToggle={toggle} />}
+        />
       </div>
       <div className="dock">
         <Button block variant="primary" {...mainAction()} />

@@ -7,9 +7,10 @@ export interface BatchResult extends LookedUpWord {
   checked: boolean
 }
 
-const WORDS_PER_REFRESH = 8
+/** Asked for together, since waiting for each answer in turn takes many times as long. */
+const WORDS_PER_STEP = 200
 
-/** Looks a list of words up, one after another. `progress` is null while nothing runs. */
+/** Looks a list of words up, step by step. `progress` is null while nothing runs. */
 export function useBatchLookup() {
   const [results, setResults] = useState<BatchResult[]>([])
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null)
@@ -21,22 +22,17 @@ export function useBatchLookup() {
     const { signal } = running.current
     const total = words.length
     setProgress({ done: 0, total })
-    const unshown: BatchResult[] = []
-    for (const [at, word] of words.entries()) {
-      const found = await lookUpWord(word)
+    for (let done = 0; done < total; done += WORDS_PER_STEP) {
+      const found = await Promise.all(words.slice(done, done + WORDS_PER_STEP).map(lookUpWord))
       if (signal.aborted) return
-      const { candidates } = found
-      unshown.push({
-        ...found,
-        selections: sensesFromCandidates(candidates),
-        checked: candidates.length > 0,
-      })
-      setProgress({ done: at + 1, total })
-      if (unshown.length === WORDS_PER_REFRESH || at + 1 === total) {
-        // Appended, since the user may be unticking earlier words meanwhile.
-        const added = unshown.splice(0)
-        setResults((shown) => [...shown, ...added])
-      }
+      const added = found.map((word) => ({
+        ...word,
+        selections: sensesFromCandidates(word.candidates),
+        checked: word.candidates.length > 0,
+      }))
+      // Appended, since the user may be unticking earlier words meanwhile.
+      setResults((shown) => [...shown, ...added])
+      setProgress({ done: done + found.length, total })
     }
     setProgress(null)
   }
