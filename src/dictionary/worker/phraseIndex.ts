@@ -1,5 +1,6 @@
 import { gunzipSync } from 'fflate'
-import { fetchWithTimeout } from '../../utils/network/request'
+import { joinBytes } from '../../../engine/src/shared/files/joinBytes'
+import { fetchWithTimeout, readLongBody } from '../../utils/network/request'
 import type { PhraseEntry } from './protocol'
 
 /** A trie over lower-case words. A node keeps the best of the entries whose key ends there. */
@@ -13,7 +14,7 @@ export const MAX_PHRASE_WORDS = 4
 export async function loadPhraseIndex(): Promise<PhraseIndex> {
   const response = await fetchWithTimeout('/dictionaries/phrases.bin', { cache: 'no-store' })
   if (!response.ok) throw new Error(`phrases fetch failed: ${response.status}`)
-  return buildPhraseIndex(decodePhrasesAsset(new Uint8Array(await response.arrayBuffer())))
+  return buildPhraseIndex(decodePhrasesAsset(joinBytes(await readLongBody(response))))
 }
 
 export function buildPhraseIndex(entries: PhraseEntry[]): PhraseIndex {

@@ -49,6 +49,7 @@ export function createRequestHandler({ initDictionaryBackend, loadPhraseIndex }:
     if (request.type === 'lookupPhrase') {
       phrases ??= loadPhraseIndex().catch((error) => {
         console.error('[dict.worker] phrases load failed:', error)
+        phrases = undefined
         return null
       })
       const index = await phrases
