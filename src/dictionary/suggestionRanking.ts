@@ -29,15 +29,15 @@ function firstGlossLine(text: string): string | undefined {
 
 /** Mostly by how much of a gloss line the term fills, then by the word's frequency. */
 function scoreCandidate({ word, t, rank }: ZhCandidate, term: string): number {
-  const segments = shortestMatchingGlossSegments(t, term)
-  if (segments.length === 0) return Number.NEGATIVE_INFINITY
-  const share = segments.filter((segment) => segment === term).length / segments.length
+  const lines = t.split('\n').filter((line) => line.includes(term))
+  if (lines.length === 0) return Number.NEGATIVE_INFINITY
+  const share = Math.max(...lines.map((line) => shareOfLine(term, line)))
   const affixPenalty = /[-–—]$/.test(word) ? 40 : 0
   const webGlossPenalty = t.trim().startsWith('[网络]') ? 5 : 0
   return share * 1000 + 60 / (1 + Math.log10(rank + 1)) - affixPenalty - webGlossPenalty
 }
 
-function shortestMatchingGlossSegments(gloss: string, term: string): string[] {
-  const lines = gloss.split('\n').filter((line) => line.includes(term))
-  return lines.map(segmentChinese).sort((a, b) => a.length - b.length)[0] ?? []
+function shareOfLine(term: string, line: string): number {
+  const segments = segmentChinese(line)
+  return segments.filter((segment) => segment === term).length / (segments.length || 1)
 }

@@ -92,6 +92,7 @@ test('tokens and texts are mapped to headwords', async () => {
 
 test.each([
   ['completions leave out phrases', 'AP', ['apple', 'apply']],
+  ['a typed phrase comes first', 'Take off', ['take off']],
   ['two letters get no near spellings', 'gi', []],
   [
     'near spellings: the closest, then the most frequent',
@@ -166,10 +167,11 @@ test('phrases need no database', async () => {
   expect(initDictionaryBackend).not.toHaveBeenCalled()
 })
 
-test('a phrase list that failed is not fetched again', async () => {
-  loadPhraseIndex.mockRejectedValue(new Error('offline'))
-  for (const selection of ['pick up', 'take off']) {
-    expect(await client.lookupPhrase({ selection })).toEqual([])
-  }
-  expect(loadPhraseIndex).toHaveBeenCalledOnce()
+test('a phrase list that failed is fetched again for the next phrase', async () => {
+  const entry = { w: 'pick up', tier: 'A', r: 1, t: '捡起', ty: 'phrasal' }
+  loadPhraseIndex
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValue(buildPhraseIndex([entry]))
+  expect(await client.lookupPhrase({ selection: 'pick up' })).toEqual([])
+  expect(await client.lookupPhrase({ selection: 'pick up' })).toMatchObject([{ entry }])
 })

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { containsHan } from '../chineseText'
 import {
   type DictLookupResult,
   ensureDictReady,
@@ -47,9 +48,9 @@ export function useDictionarySearch() {
     }
     const lookUp = async () => {
       const result = await lookupWord(search.query)
+      if (result.allEntries.length === 0) return suggest(result)
       if (!isCurrent) return
       setAnswer({ search, result, suggestions: [] })
-      if (result.allEntries.length === 0) return suggest(result)
       addRecentSearch(search.query)
       setRecent(readRecentSearches())
     }
@@ -82,7 +83,9 @@ function viewOf(search: Search, answer: Answer | undefined, recent: string[]): S
   const isAnswered = answer?.search === search
   // The last suggestions stay while the next are on their way, so the list doesn't flicker.
   const suggestions = answer?.suggestions ?? []
-  if (!search.isSubmitted) return { kind: 'typing', isMatching: !isAnswered, suggestions }
+  // A Chinese term leads to the words of the list, and has no entry of its own.
+  const isListShown = !search.isSubmitted || (containsHan(search.query) && suggestions.length > 0)
+  if (isListShown) return { kind: 'typing', isMatching: !isAnswered, suggestions }
   if (!isAnswered || !answer.result) return { kind: 'lookingUp' }
   return { kind: 'result', result: answer.result, suggestions }
 }

@@ -1,7 +1,7 @@
 import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
 import { segmentChinese } from '../chineseText'
 import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
-import type { WordSuggestion, ZhCandidate } from './protocol'
+import type { DictEntry, WordSuggestion, ZhCandidate } from './protocol'
 import type { DictionaryQueries } from './queries'
 
 /** How many near spellings are looked up in the frequency table. */
@@ -12,8 +12,13 @@ interface NearWord {
   distance: number
 }
 
+/** The typed headword itself, which can be a phrase, and then the words that begin with it. */
 export function prefixSuggestions(queries: DictionaryQueries, prefix: string): WordSuggestion[] {
-  return queries.completionsOf(prefix).map(toWordSuggestion)
+  const own = queries.entryOf(prefix)
+  const typed = own ? [suggestionOf(queries, prefix, own)] : []
+  const completions = queries.completionsOf(prefix).map(toWordSuggestion)
+  const others = completions.filter(({ word }) => word !== typed[0]?.word)
+  return [...typed, ...others].slice(0, SUGGESTION_LIMIT)
 }
 
 /** Near spellings with the same first letter: the closest first, then the most frequent. */
@@ -26,8 +31,7 @@ export function fuzzySuggestions(queries: DictionaryQueries, input: string): Wor
     .slice(0, SUGGESTION_LIMIT)
     .flatMap(({ word }) => {
       const entry = queries.entryOf(word)
-      const { pos, t = '' } = entry ?? {}
-      return entry ? [toWordSuggestion({ word: queries.spellingOf(word), pos, t })] : []
+      return entry ? [suggestionOf(queries, word, entry)] : []
     })
 }
 
@@ -35,6 +39,10 @@ export function fuzzySuggestions(queries: DictionaryQueries, input: string): Wor
 export function zhPrefixCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
   const candidates = queries.headwordsForTerm(term)
   return candidates.length > 0 ? candidates : zhFallbackCandidates(queries, term)
+}
+
+function suggestionOf(queries: DictionaryQueries, word: string, { pos, t = '' }: DictEntry) {
+  return toWordSuggestion({ word: queries.spellingOf(word), pos, t })
 }
 
 function zhFallbackCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
