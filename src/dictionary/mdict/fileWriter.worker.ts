@@ -11,7 +11,10 @@ export interface WriteRequest {
 /** Undefined after a success. */
 export type WriteReply = string | undefined
 
-type MovableFileHandle = PoolFileHandle & { move: (name: string) => Promise<void> }
+type MovableFileHandle = PoolFileHandle & {
+  /** WebKit asks for the folder too. */
+  move: (folder: FileSystemDirectoryHandle, name: string) => Promise<void>
+}
 
 const CHUNK_BYTES = 8 * 1024 * 1024
 
@@ -29,8 +32,8 @@ async function write({ directory, name, contents }: WriteRequest): Promise<void>
   const partName = `${name}.part`
   const part = (await folder.getFileHandle(partName, { create: true })) as MovableFileHandle
   try {
-    if (!part.createSyncAccessHandle) throw new Error(STORAGE_UNSUPPORTED)
-    const file = await part.createSyncAccessHandle()
+    const file = await part.createSyncAccessHandle?.().catch(() => undefined)
+    if (!file) throw new Error(STORAGE_UNSUPPORTED)
     try {
       file.truncate(0)
       for (let at = 0; at < contents.size; at += CHUNK_BYTES) {
@@ -41,7 +44,7 @@ async function write({ directory, name, contents }: WriteRequest): Promise<void>
     } finally {
       file.close()
     }
-    await part.move(name)
+    await part.move(folder, name)
   } catch (error) {
     await folder.removeEntry(partName).catch(() => {})
     throw error
