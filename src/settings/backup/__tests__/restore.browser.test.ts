@@ -627,3 +627,27 @@ test('a legacy backup replaces its tables as a whole or not at all', async () =>
     '导入完成',
   ])
 })
+
+test.each([
+  ['follow them by their order', [1, 2, 3], ['two', 'three']],
+  ['follow them when each has one', [4, 7, 9], ['two', 'three']],
+  ['stay out when ids have gaps', [1, 3, 4], []],
+])('in a legacy backup the places of books %s', async (_, oldIds, placed) => {
+  await addBook('former.txt')
+  const names = ['one', 'two', 'three']
+  const place = (at: number) => ({ bookId: oldIds[at], chapterTitle: names[at] })
+  const hasAll = oldIds[0] === 4
+  const result = await restore(
+    zipOf({
+      'manifest.json': { app: 'Nuvik' },
+      'books.json': names.map((title) => ({ title, author: '', filename: `${title}.epub` })),
+      'epub_progress.json': [2, 1].map(place),
+      'epub_highlights.json': hasAll ? [place(0)] : [],
+    }),
+  )
+  const titles = new Map((await db.books.toArray()).map(({ id, title }) => [id, title]))
+  const progress = await db.epubProgress.toArray()
+  expect(progress.map(({ bookId }) => titles.get(bookId))).toEqual(placed)
+  expect(progress.map(({ chapterTitle }) => chapterTitle)).toEqual(placed)
+  expect(result.lostPlaces).toBe(placed.length === 0)
+})

@@ -55,7 +55,7 @@ export async function restoreBackup(
     }
     // After a running import of a card pack, whose cards both would add.
     const result = await runAsOnlyRestore(() => inImportQueue(restore))
-    onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成' })
+    onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成', result })
     return result
   } catch (error) {
     onProgress({
@@ -94,7 +94,7 @@ async function mergeBackup(
   const importedPackages = await restorePacks(files.apkg, manifest.sourcePackages, report)
 
   report(25, 'Step 2/3: 导入电子书 (EPUB)…')
-  const bookIdsByEntry = await restoreBooks(
+  const { bookIdsByEntry, addedBooks } = await restoreBooks(
     files.books,
     manifest.sourceBooks,
     restoreTrashedIds,
@@ -106,7 +106,7 @@ async function mergeBackup(
 
   report(66, 'Step 3/3: 恢复学习状态…')
   const counts = await restoreStudyStateWithRollback(state, { bookIdsByEntry, packCards }, report)
-  return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size }
+  return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size, addedBooks }
 }
 
 /**

@@ -27,7 +27,7 @@ export async function restoreBooks(
   listed: BackupBookEntry[],
   restoreTrashedIds: number[],
   report: ReportStep,
-): Promise<Map<string, number>> {
+): Promise<{ bookIdsByEntry: Map<string, number>; addedBooks: number }> {
   const infos = new Map(listed.map((info) => [info.entryName || info.filename, info]))
   const books = [...files.keys()].map((entryName) => {
     const info = infos.get(entryName)
@@ -48,7 +48,7 @@ export async function restoreBooks(
       `Step 2/3: 电子书 ${ids.size}/${books.length}`,
     )
   }
-  return ids
+  return { bookIdsByEntry: ids, addedBooks: books.length - matches.size }
 }
 
 /** Pairs books by title and author, each book of the device at most once. */

@@ -1,5 +1,15 @@
 import type { Table } from 'dexie'
-import { db, dropBookCaches, invalidateMediaUrls, reindexNewCardOrder } from '../../../db/database'
+import {
+  db,
+  dropBookCaches,
+  type EpubHighlight,
+  type EpubProgress,
+  invalidateMediaUrls,
+  type PageCacheEntry,
+  rebuildBookShelf,
+  reindexNewCardOrder,
+} from '../../../db/database'
+import { SETTINGS } from '../../../db/settingKeys'
 import {
   type BackupBookEntry,
   type BackupMediaEntry,
@@ -11,7 +21,7 @@ import {
 import { checkLocalStorage, checkRows, checkSettings } from '../backupValidation'
 import type { BackupArchive } from '../backupZip'
 import { restoreTheme } from './restoreSettings'
-import { addInChunks, type RestoreListener, type RestoreResult } from './restoreSteps'
+import { addInChunks, type IdMap, type RestoreListener, type RestoreResult } from './restoreSteps'
 import { type UnpackedFiles, unpackFolders } from './unpackFolders'
 
 const LEGACY_BOOK_FIELDS = [
@@ -24,6 +34,10 @@ const LEGACY_BOOK_FIELDS = [
   'lastOpenedAt',
 ] as const
 
+/** Settings about files that stay on this device. */
+const DEVICE_FILES = [SETTINGS.dictionaries, SETTINGS.backupFiles, SETTINGS.bookScanCache]
+const DEVICE_FILE_KEYS = DEVICE_FILES.map(({ key }) => key)
+
 /** Replaces ten tables with the backup's rows: all of them, or none when a write fails. */
 export async function restoreLegacyBackup(
   zip: BackupArchive,
@@ -31,19 +45,20 @@ export async function restoreLegacyBackup(
 ): Promise<RestoreResult> {
   const rows = await readLegacyRows(zip, onProgress)
   const theme = checkLocalStorage(await zip.readJson('localStorage.json')).vesk_theme
-  const tables = Object.entries<object[]>(rows).map(([name, list]): [Table, object[]] => [
-    db.table(name),
-    list,
-  ])
-  const total = tables.reduce((sum, [, list]) => sum + list.length, 0)
+  const total = Object.values<object[]>(rows).reduce((sum, { length }) => sum + length, 0)
   const formerMedia = await db.media.orderBy('filename').keys()
   const formerBooks = await db.books.toCollection().primaryKeys()
+  const oldBookIds = findOldBookIds(rows)
 
-  await db.transaction('rw', Object.keys(rows), async () => {
+  const tables = [...Object.keys(rows), 'bookShelf', ...CARD_NAMING_TABLES]
+  await db.transaction('rw', tables, async () => {
+    const deviceFiles = await db.settings.bulkGet(DEVICE_FILE_KEYS)
+    let bookIds: IdMap = new Map()
     let written = 0
-    for (const [table, list] of tables) {
+    for (const [name, list] of Object.entries<object[]>(rows)) {
+      const table: Table = db.table(name)
       await table.clear()
-      await addInChunks(table, list, (done) => {
+      const ids = await addInChunks(table, withBookIds(list, bookIds), (done) => {
         const current = written + done
         onProgress({
           stage: 'importing',
@@ -52,9 +67,13 @@ export async function restoreLegacyBackup(
           message: `正在导入… (${current}/${total})`,
         })
       })
+      if (name === 'books') bookIds = new Map(oldBookIds?.map((id, at) => [id, ids[at]]))
       written += list.length
     }
+    await db.settings.bulkPut(deviceFiles.filter((row) => row !== undefined))
     await reindexNewCardOrder()
+    await forgetFormerCards()
+    await rebuildBookShelf()
   })
 
   invalidateMediaUrls(formerMedia.map(String))
@@ -64,13 +83,47 @@ export async function restoreLegacyBackup(
   return {
     importedPackages: rows.packages.length,
     importedBooks: rows.books.length,
-    insertedDecks: rows.decks.length,
+    addedBooks: rows.books.length,
+    addedDecks: rows.decks.length,
     updatedCards: rows.cards.length,
     insertedCards: 0,
     skippedCards: 0,
     insertedRevlogs: rows.revlogs.length,
+    lostPlaces: !oldBookIds,
   }
 }
+
+/**
+ * The ids that the books had on the writing device. Their list leaves them out, but it is in the order
+ * of the ids, which count up from 1. Undefined when books deleted in between have left gaps.
+ */
+function findOldBookIds({ books, epubProgress, epubHighlights, pageCache }: LegacyRows) {
+  const named = [...epubProgress, ...epubHighlights].map(({ bookId }) => bookId)
+  const cached = pageCache.map(({ id }) => Number(id)).filter(Number.isInteger)
+  const ids = [...new Set([...named, ...cached])].sort((a, b) => a - b)
+  if (ids.length === books.length) return ids
+  return ids.every((id) => id <= books.length) ? books.map((_, at) => at + 1) : undefined
+}
+
+/** Leaves out the rows of a book that is not known. */
+function withBookIds(rows: object[], bookIds: IdMap): object[] {
+  return rows.flatMap((row) => {
+    if (!('bookId' in row)) return row
+    const bookId = bookIds.get(Number(row.bookId))
+    return bookId === undefined ? [] : { ...row, bookId }
+  })
+}
+
+const CARD_NAMING_TABLES = ['stagedWords', 'articles', 'articleJudgments']
+
+/** Records that stay name cards which are gone, and other cards have the same ids now. */
+async function forgetFormerCards(): Promise<void> {
+  await db.stagedWords.toCollection().modify({ cardId: null })
+  await db.articles.toCollection().modify({ cardMap: {} })
+  await db.articleJudgments.toCollection().modify({ cardId: undefined, noCard: 1 })
+}
+
+type LegacyRows = Awaited<ReturnType<typeof readLegacyRows>>
 
 /** The new rows by table, in the order of writing. */
 async function readLegacyRows(zip: BackupArchive, onProgress: RestoreListener) {
@@ -80,20 +133,23 @@ async function readLegacyRows(zip: BackupArchive, onProgress: RestoreListener) {
   const list = async <Row = object>(name: string) => checkRows<Row>(await zip.readJson(name), name)
   const settings = checkSettings(await zip.readJson('settings.json'), 'settings.json')
   return {
-    decks: await list('decks.json'),
-    cards: await list('cards.json'),
-    revlogs: await list('revlog.json'),
-    settings: [...new Map(settings.map((row) => [row.key, row])).values()],
-    epubProgress: await list('epub_progress.json'),
-    epubHighlights: await list('epub_highlights.json'),
-    pageCache: await list('page_cache.json'),
-    media: (await list<BackupMediaEntry>('media.json')).map((file) =>
-      withData(pickFields(file, MEDIA_FIELDS), files.media),
-    ),
+    // First, since others name them.
     books: (await list<BackupBookEntry>('books.json')).map((book) => ({
       ...withData(pickFields(book, LEGACY_BOOK_FIELDS), files.books),
       coverThumbnail: book.coverThumbnail ?? '',
     })),
+    decks: await list('decks.json'),
+    cards: await list('cards.json'),
+    revlogs: await list('revlog.json'),
+    settings: [...new Map(settings.map((row) => [row.key, row])).values()].filter(
+      ({ key }) => !DEVICE_FILE_KEYS.includes(key),
+    ),
+    epubProgress: await list<EpubProgress>('epub_progress.json'),
+    epubHighlights: await list<EpubHighlight>('epub_highlights.json'),
+    pageCache: await list<PageCacheEntry>('page_cache.json'),
+    media: (await list<BackupMediaEntry>('media.json')).map((file) =>
+      withData(pickFields(file, MEDIA_FIELDS), files.media),
+    ),
     packages: (await list<BackupPackageEntry>('packages.json')).map((pack) =>
       withData(pickFields(pack, PACKAGE_FIELDS), files.packages),
     ),

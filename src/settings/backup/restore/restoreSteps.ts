@@ -5,16 +5,22 @@ export interface RestoreProgress {
   current: number
   total: number
   message: string
+  /** What came in, when the restore is done. */
+  result?: RestoreResult
 }
 
 export interface RestoreResult {
   importedPackages: number
+  /** With those that the device had already; `addedBooks` are the others. */
   importedBooks: number
-  insertedDecks: number
+  addedBooks: number
+  addedDecks: number
   updatedCards: number
   insertedCards: number
   skippedCards: number
   insertedRevlogs: number
+  /** Places and marks were left out, since their books could not be told. */
+  lostPlaces?: boolean
 }
 
 export type RestoreListener = (progress: RestoreProgress) => void

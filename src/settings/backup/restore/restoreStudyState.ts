@@ -12,7 +12,7 @@ interface RestoredSoFar {
   packCards: PackCards
 }
 
-type StudyCounts = Omit<RestoreResult, 'importedPackages' | 'importedBooks'>
+type StudyCounts = Omit<RestoreResult, 'importedPackages' | 'importedBooks' | 'addedBooks'>
 
 /**
  * Merges decks, cards, reviews, settings and all other records in one transaction. The database itself
@@ -62,7 +62,7 @@ async function restoreStudyState(
   await restoreWords(state, bookIds, index)
   await restoreVocabulary(state)
   await restoreArticles(state, bookIds, index.byOldId)
-  return { ...counts, insertedDecks: decks.addedIds.size, insertedRevlogs }
+  return { ...counts, addedDecks: decks.addedIds.size, insertedRevlogs }
 }
 
 function translateBookIds(

@@ -6,7 +6,7 @@ import { DialogPanel } from '../../../ui/overlays/ModalDialog'
 import type { ParsedBackup } from '../restore/readBackupFile'
 import type { RestoreProgress } from '../restore/restoreSteps'
 import { BackupOverview } from './BackupOverview'
-import { formatExportTime } from './backupTexts'
+import { formatExportTime, formatRestoreMessage } from './backupTexts'
 import { isRunning, type RestoreFlow } from './useRestoreFlow'
 import './restoreDialog.css'
 
@@ -121,7 +121,7 @@ function RestoreProgressPanel({
   progress: RestoreProgress
   onClose: () => void
 }) {
-  const { stage, current, total, message } = progress
+  const { stage, current, total } = progress
   const share = total > 0 ? current / total : 0
   const failed = stage === 'error'
   const closeButton = (
@@ -138,7 +138,7 @@ function RestoreProgressPanel({
         </div>
       )}
       <p className="restore-message t-sub num" role={failed ? 'alert' : undefined}>
-        {message}
+        {formatRestoreMessage(progress)}
       </p>
     </Panel>
   )

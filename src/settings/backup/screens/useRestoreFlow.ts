@@ -5,6 +5,7 @@ import { showToast } from '../../../ui/overlays/useToast'
 import { errorMessage } from '../../../utils/errorMessage'
 import type { ParsedBackup } from '../restore/readBackupFile'
 import type { RestoreProgress } from '../restore/restoreSteps'
+import { formatRestoreMessage } from './backupTexts'
 
 /** What the restore dialog shows. */
 type RestoreStep =
@@ -33,7 +34,9 @@ export function useRestoreFlow(onClosed?: () => void) {
       if (own === attempt.current) setStep({ mode: 'progress', progress })
       // The browser's history can leave the screen; the restore goes on, and its end must be told.
       else if (!isRunning(progress)) {
-        showToast(progress.message, { tone: progress.stage === 'done' ? 'ok' : 'error' })
+        showToast(formatRestoreMessage(progress), {
+          tone: progress.stage === 'done' ? 'ok' : 'error',
+        })
       }
     }
     onProgress({ stage: 'importing', current: 0, total: 0, message: '' })
