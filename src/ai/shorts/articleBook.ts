@@ -1,3 +1,4 @@
+import { ARTICLE_AUTHOR } from '../../db/books/articles'
 import { type DailyArticle, db } from '../../db/schema'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -39,7 +40,7 @@ function addBook({ body, topicTitle, dateKey }: DailyArticle): Promise<number> |
   return db.books.add({
     ...textBookFields(body.trim()),
     title: topicTitle,
-    author: 'Nuvik · 每日短文',
+    author: ARTICLE_AUTHOR,
     filename: `article-${dateKey}.txt`,
     source: 'article',
     articleDateKey: dateKey,

@@ -1,6 +1,9 @@
 import { addDays, dateKey } from '../../utils/time/days'
 import { type DailyArticle, db } from '../schema'
 
+/** The author of the book in which an article is read. */
+export const ARTICLE_AUTHOR = 'Nuvik · 每日短文'
+
 export async function putArticle(article: DailyArticle): Promise<void> {
   await db.articles.put(article)
 }

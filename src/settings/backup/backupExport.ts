@@ -35,7 +35,15 @@ export async function buildBackupArchive(
   const rows = await readDatabaseRows()
 
   report({ percent: 5, phase: '提取卡片状态' })
-  const books = rows.books.filter((book) => !isTrashed(book) && book.source !== 'journal')
+  const readIds = new Set(
+    [rows.epubProgress, rows.readingExposureUnits, rows.stagedWords].flatMap((records) =>
+      records.map(({ bookId }) => bookId),
+    ),
+  )
+  // A journal article that was never read is only a copy of what the server has.
+  const books = rows.books.filter(
+    (book) => !isTrashed(book) && (book.source !== 'journal' || readIds.has(book.id)),
+  )
   const bookIdMap = Object.fromEntries(books.map((book) => [book.id, entryNameOf(book)]))
   report({ percent: 8, phase: '读取卡片' })
   const state = buildBackupState(rows, bookIdMap)

@@ -41,6 +41,10 @@ export const BOOK_FIELDS = [
   'encoding',
   'txtFoldStyle',
   'lastOpenedAt',
+  'source',
+  'articleDateKey',
+  'journalId',
+  'journalVersion',
 ] as const
 export interface BackupBookEntry extends Pick<Book, (typeof BOOK_FIELDS)[number]> {
   /** The file's name under `books/`. */
@@ -107,10 +111,6 @@ export const NOT_CARRIED: {
   book: {
     id: 'begins the `entryName`',
     data: 'is a file of its own under `books/`',
-    source: 'a daily article comes back as an ordinary book',
-    articleDateKey: 'belongs to `source`',
-    journalId: 'journals are left out',
-    journalVersion: 'journals are left out',
     deletedAt: 'books in the trash are left out',
     fileDropped: 'books in the trash are left out',
     ttsPosition: 'is carried with the place in the book',

@@ -346,6 +346,38 @@ test('recommendations follow their books to the new ids, beside those of the dev
   })
 })
 
+test('articles come back with place and words, and stay off the shelf', async () => {
+  const author = 'Nuvik · 每日短文'
+  const day = { source: 'article', articleDateKey: '2025-03-07' } as const
+  const shortId = await addBook('article-2025-03-07.txt', { author, ...day })
+  const journalId = await addBook('journal-5.txt', { source: 'journal', journalId: 5 })
+  const { decks, cards, epubProgress, articles, stagedWords, readingExposureUnits } =
+    everyTable(shortId)
+  await db.table('decks').bulkAdd(decks)
+  await db.cards.bulkAdd(cards)
+  await db.table('articles').add({ ...articles[0], bookId: shortId })
+  for (const [at, bookId] of [shortId, journalId].entries()) {
+    await db.table('epubProgress').add({ ...epubProgress[0], bookId })
+    await db.table('stagedWords').add({ ...stagedWords[0], id: at + 1, bookId })
+    await db.table('readingExposureUnits').add({ ...readingExposureUnits[0], id: at + 1, bookId })
+  }
+  const before = withNamesForIds(await dump())
+  const file = await exportFile()
+  await wipe()
+  await restore(file)
+  const after = withNamesForIds(await dump())
+  expect(after).toEqual(before)
+  expect(after.bookShelf).toEqual([])
+
+  const entries = unzipSync(new Uint8Array(await file.arrayBuffer()))
+  const manifest = JSON.parse(strFromU8(entries['manifest.json']!))
+  for (const book of manifest.sourceBooks) delete book.source
+  entries['manifest.json'] = strToU8(JSON.stringify(manifest))
+  await wipe()
+  await restore(new Blob([zipSync(entries)]))
+  expect(await db.books.get({ title: '灯塔', author })).toMatchObject(day)
+})
+
 test('books of one title find their own copies, and a dropped file comes back', async () => {
   const names = ['first.txt', 'second.txt', 'article-2025-01-01.txt']
   for (const name of names) await addBook(name)

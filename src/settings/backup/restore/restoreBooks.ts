@@ -1,5 +1,6 @@
 import { bookFormatFromFileName } from '../../../db/books/bookFiles'
 import {
+  ARTICLE_AUTHOR,
   type Book,
   db,
   isTrashed,
@@ -14,7 +15,7 @@ import type { UnpackedFiles } from './unpackFolders'
 type BookInfo = Partial<BackupBookEntry> & Pick<BackupBookEntry, 'filename'>
 
 /** Daily articles repeat their titles; only the date in the file name tells them apart. */
-const ARTICLE_FILE = /^article-\d{4}-\d{2}-\d{2}\.txt$/
+const ARTICLE_FILE = /^article-(\d{4}-\d{2}-\d{2})\.txt$/
 
 /** The books in the trash that a restore would take for books of the backup. */
 export async function findTrashedBackupBooks({ sourceBooks }: BackupContents): Promise<Book[]> {
@@ -97,6 +98,7 @@ function addBook(info: BookInfo, data: Blob): Promise<number> {
 function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
   const formatByName = bookFormatFromFileName(info.filename) ?? 'epub'
   return {
+    ...articleFields(info),
     ...pickFields(info, BOOK_FIELDS),
     title: titleOf(info),
     author: info.author ?? '',
@@ -108,4 +110,10 @@ function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
     // A PDF is stored as its recognised text.
     format: info.format ?? (formatByName === 'pdf' ? 'txt' : formatByName),
   }
+}
+
+/** Older backups don't tell that a book is a daily article, which has no place on the shelf. */
+function articleFields({ filename, author }: BookInfo): Pick<Book, 'source' | 'articleDateKey'> {
+  const [, articleDateKey] = ARTICLE_FILE.exec(filename) ?? []
+  return articleDateKey && author === ARTICLE_AUTHOR ? { source: 'article', articleDateKey } : {}
 }
