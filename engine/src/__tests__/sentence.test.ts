@@ -19,10 +19,18 @@ test.each([
   ['[She] called Dr. Hale at once. He came.', 'She called Dr. Hale at once.'],
   ['She called Dr. [Hale] at once. He came.', 'She called Dr. Hale at once.'],
   ['They sold [fruit], nuts, etc. Then they left.', 'They sold fruit, nuts, etc.'],
-  ['They sold fruit, nuts, etc. [Then] they left.', 'They sold fruit, nuts, etc. Then they left.'],
+  ['They sold fruit, nuts, etc. [Then] they left.', 'Then they left.'],
+  [
+    'They [went] to St. Petersburg with J. R. Hale. He came.',
+    'They went to St. Petersburg with J. R. Hale.',
+  ],
+  ['See No. 5 and vol. II [there]. He said no. She left.', 'See No. 5 and vol. II there.'],
   ['He [nodded] twice. "and then he was gone," she wrote.', 'He nodded twice.'],
   ['It was late. "Where is he?" she [asked].', '"Where is he?" she asked.'],
+  ['“Go away!” [said] Mr. Hale. He left.', '"Go away!" said Mr. Hale.'],
+  ['“Go away!” The old man [thought] of the sea.', 'The old man thought of the sea.'],
   ['He [said]\nnothing at all.', 'He said.'],
+  ['The tide is [full],\nthe moon lies fair.', 'The tide is full,'],
   ['She thought “it is [over].” Then it was.', 'She thought “it is over.”'],
   ['A  line\u00A0of [white]\tspace .', 'A line of white space.'],
   ['It was all he want\u00aded. Holmes [left] at once.', 'Holmes left at once.'],
@@ -40,9 +48,12 @@ test('without a segmenter the marks alone decide', async () => {
   expect(fresh.getSentenceRangeOffsets('One. Two.', 0)).toBeUndefined()
 })
 
-test('a long sentence is cut, but never through a character', () => {
+test('a long sentence is cut around the word, but never through a character', () => {
   expect(buildContextSentence('a'.repeat(700), 0, 1)).toBe('a'.repeat(600))
   expect(buildContextSentence(`${'a'.repeat(599)}🦊b`, 0, 1)).toBe('a'.repeat(599))
+  const [before, after] = ['and so '.repeat(150), ' but then'.repeat(150)]
+  const context = buildContextSentence(`${before}here${after}`, before.length, before.length + 4)
+  expect(context).toMatch(/^(so )?(and so )+here( but then)+( but)?$/)
 })
 
 test('the range of a sentence reaches to the next one', () => {
@@ -68,6 +79,10 @@ test.each([
   ['all he want\u00aded.', ' Holmes left', true],
   ['a word with Mr.', ' An\u00adder\u00adson', false],
   ['see page 5.', ' The next', true],
+  ['his fiancée.', ' Holmes left', true],
+  ['“Go,” said I.', ' Holmes left', true],
+  ['met Robert I.', ' Smith', false],
+  ['see vol.', ' I, chapter 4', false],
 ])('%s|%s', (before, after, ends) => {
   expect(shouldBreakAfterPeriod(before, after)).toBe(ends)
 })

@@ -1,18 +1,9 @@
 const words = (text: string) => new Set(text.split(/\s+/))
 
-const TITLES = 'mr mrs ms dr prof capt lt cmdr col gen maj sgt rev hon gov pres sen rep'
-
-/** Titles belong to the name behind them. */
-export const TITLE_ABBREVIATIONS = words(TITLES)
-
-export const ABBREVIATIONS = words(
-  `${TITLES} st sr jr univ assn bros inc ltd co corp dept est fig govt misc pp vol vs etc approx
-  no nos op ed eds trans jan feb mar apr jun jul aug sep sept oct nov dec ave blvd rd mt sq twp`,
-)
-
 /** Abbreviations that a name or number usually follows; "etc." and its like can end a sentence. */
 export const NON_TERMINAL_ABBREVIATIONS = words(
-  `${TITLES} st mt no nos fig vol pp op ed eds univ dept ave blvd rd sq twp jr sr esq`,
+  `mr mrs ms dr prof capt lt cmdr col gen maj sgt rev hon gov pres sen rep st mt no
+  nos fig vol pp op ed eds univ dept ave blvd rd sq twp jr sr esq`,
 )
 
 /** Words that open a sentence even behind an abbreviation. */

@@ -1,18 +1,17 @@
 import { collapseSpace } from '../shared/text/collapseSpace'
-import { isInsideCharacter } from '../shared/text/surrogates'
+import { spanAround } from '../shared/text/textSpan'
 import { normalizeExampleText } from './exampleText'
-import { extractSingleSentence } from './singleSentence'
+import { singleSentence } from './singleSentence'
 
 const MAX_CONTEXT_CHARS = 600
 
-/** What may follow the mark that ends a sentence. */
-const CLOSERS = `[)\\]"'’”»」』]*`
-const COMPLETE = new RegExp(`[.!?]${CLOSERS}$`)
-const NEXT_END = new RegExp(`[.!?]${CLOSERS}(?=\\s|$)`)
+/** The mark that ends a sentence, with what may follow it. */
+const NEXT_END = /[.!?][)\]"'’”»」』]*(?=\s|$)/
 
 /**
- * The sentence in which a word was looked up, ready to be kept with it. Offsets of −1 mean that the
- * selection could not be placed in the block; the fallback, the selected text itself, then serves.
+ * The sentence in which a word was looked up, ready to be kept with it; of a very long one the part
+ * around the word. Offsets of −1 mean that the selection could not be placed in the block; the fallback,
+ * the selected text itself, then serves.
  */
 export function buildContextSentence(
   text: string,
@@ -20,12 +19,16 @@ export function buildContextSentence(
   end: number,
   fallback = '',
 ): string {
-  let sentence = collapseSpace(extractSingleSentence(text, start, end) || fallback)
-  if (sentence && end >= 0 && !COMPLETE.test(sentence)) {
-    sentence += NEXT_END.exec(text.slice(end))?.[0] ?? ''
-  }
-  const context = normalizeExampleText(sentence)
-  if (context.length <= MAX_CONTEXT_CHARS) return context
-  const halves = isInsideCharacter(context, MAX_CONTEXT_CHARS)
-  return context.slice(0, halves ? MAX_CONTEXT_CHARS - 1 : MAX_CONTEXT_CHARS)
+  const span = start < 0 || end < 0 ? undefined : singleSentence(text, start)
+  let sentence = collapseSpace(span ? text.slice(span.start, span.end) : '')
+  // A line end has cut it off.
+  if (/[\p{L}\p{N}]$/u.test(sentence)) sentence += NEXT_END.exec(text.slice(end))?.[0] ?? ''
+  const context = normalizeExampleText(sentence || collapseSpace(fallback))
+  const place = span ? collapseSpace(text.slice(span.start, start)).length : 0
+  const { start: from, end: to } = spanAround(
+    context,
+    { start: place, end: place + Math.max(0, end - start) },
+    MAX_CONTEXT_CHARS,
+  )
+  return context.slice(from, to)
 }

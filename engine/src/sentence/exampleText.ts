@@ -32,6 +32,6 @@ function repairDialogue(dialogue: string, attribution: string): string | undefin
     .replace(/,\s*$/, '')
     .trim()
   if (!spoken) return undefined
-  const comma = /[.!?…]$/.test(spoken) ? '' : ','
+  const comma = /[.!?…—-]$/.test(spoken) ? '' : ','
   return `"${spoken}${comma}" ${attribution}`
 }

@@ -1,39 +1,23 @@
-import { isAttributionOnly } from './attribution'
-import { boundariesOf, sentenceByPattern } from './boundaries'
+import type { TextSpan } from '../shared/text/textSpan'
+import { isShortAttribution } from './attribution'
 import { QUOTES } from './quotes'
-import { endsWithTitle, sentenceAt } from './segments'
+import { sentenceAt } from './sentences'
+
+const ENDS_WITH_QUOTE = new RegExp(`[${QUOTES}][.!?]?\\s*$`)
 
 /** The sentence that holds the start of a selection, as it stands in the text; empty when there is none. */
 export function extractSingleSentence(text: string, start: number, end: number): string {
-  if (!text || start < 0 || end < 0) return ''
-  const sentence = segmentedSentence(text, start, end) || sentenceByPattern(text, start, end)
-  return withDialogue(text, start, sentence)
+  const span = start < 0 || end < 0 ? undefined : singleSentence(text, start)
+  return span ? text.slice(span.start, span.end) : ''
 }
 
-function segmentedSentence(text: string, start: number, end: number): string {
-  const found = sentenceAt(text, start)
-  if (!found) return ''
-  const sentence = text.slice(found.start, found.end)
-  const { target } = found
-  const joinsTwo = boundariesOf(text).some(
-    (boundary) =>
-      boundary.start >= target.start &&
-      boundary.start < target.end &&
-      target.end - boundary.end > 5,
-  )
-  if (!joinsTwo) return sentence
-  const shorter = sentenceByPattern(text, start, end)
-  return shorter && shorter.length < sentence.length && !endsWithTitle(shorter) ? shorter : sentence
-}
-
-const ENDS_WITH_QUOTE = new RegExp(`[${QUOTES}][.!?]?$`)
-
-/** Puts the question or exclamation back in front of the "she asked" that was cut off from it. */
-function withDialogue(text: string, start: number, sentence: string): string {
-  const attribution = sentence.trim()
-  if (!isAttributionOnly(attribution)) return sentence
-  const before = text.slice(0, Math.max(text.lastIndexOf(attribution, start), 0)).trimEnd()
-  if (!ENDS_WITH_QUOTE.test(before)) return sentence
-  const dialogue = before.slice(boundariesOf(before).at(-1)?.end ?? 0).trim()
-  return `${dialogue} ${attribution}`
+/** A short "she asked." comes with the question in front of it, from which its mark has parted it. */
+export function singleSentence(text: string, offset: number): TextSpan | undefined {
+  const sentence = sentenceAt(text, offset)
+  if (!sentence?.start || !isShortAttribution(text.slice(sentence.start, sentence.end))) {
+    return sentence
+  }
+  const speech = sentenceAt(text, sentence.start - 1)!
+  const isSpeech = ENDS_WITH_QUOTE.test(text.slice(speech.start, speech.end))
+  return isSpeech ? { start: speech.start, end: sentence.end } : sentence
 }
