@@ -1,11 +1,11 @@
 import { parseMarkup } from '../../engine/src/shared/markup/parseMarkup'
 import type { ContextSnapshot, StoredBytes } from '../db/schema'
-import { buildSnapshotFromRange, collapseSnapshotText } from '../utils/markup/contextSnapshot'
+import { buildSnapshotFromRange } from '../utils/markup/contextSnapshot'
 import { loadBookZip, resolveZipPath } from './bookZip'
 import { cfiSpineIndex, toRangeFromCfi } from './cfi'
 
 /** So much of a sentence must be found again; its end may have been completed when it was saved. */
-const COMPARED_CHARS = 40
+const COMPARED_LETTERS = 40
 
 /**
  * The paragraphs around a staged word, taken from the book's stored file. Null when the place cannot
@@ -22,16 +22,20 @@ export async function snapshotFromStoredEpub(
     const range = chapter && toRangeFromCfi(chapter, cfi)
     const snapshot = range && buildSnapshotFromRange(range)
     if (!snapshot) return null
-    const sentence = collapseSnapshotText(expectedSentence).slice(0, COMPARED_CHARS)
-    return withoutSpace(snapshot.snapshotText).includes(withoutSpace(sentence)) ? snapshot : null
+    return holdsSentence(snapshot, expectedSentence) ? snapshot : null
   } catch {
     return null
   }
 }
 
-/** Sentences saved long ago have none at line breaks. */
-function withoutSpace(text: string): string {
-  return text.replace(/\s+/g, '')
+/** Snapshots saved long ago can lack their own sentence. */
+export function holdsSentence({ snapshotText }: ContextSnapshot, sentence: string): boolean {
+  return lettersOf(snapshotText).includes(lettersOf(sentence).slice(0, COMPARED_LETTERS))
+}
+
+/** A saved sentence can have other quotes and spaces than its book. */
+function lettersOf(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]/gu, '')
 }
 
 async function readChapter(

@@ -5,7 +5,7 @@ import {
   db,
   updateStagedWordSnapshot,
 } from '../../db/database'
-import { snapshotFromStoredEpub } from '../../reader/storedSnapshot'
+import { holdsSentence, snapshotFromStoredEpub } from '../../reader/storedSnapshot'
 import type { ContextRecord } from './useContextRecords'
 
 /** The open dialog with the paragraphs around a sentence. */
@@ -21,10 +21,12 @@ export function useSourceContext() {
 
   async function openContext(record: ContextRecord) {
     const stored = storedSnapshot(record)
-    setContext({ record, snapshot: stored, loading: stored === null })
-    if (stored) return
-    const snapshot = await readFromBook(record).catch(() => null)
-    if (snapshot) updateStagedWordSnapshot(record.stagedWordId, snapshot).catch(() => {})
+    const isComplete = stored !== null && holdsSentence(stored, record.text)
+    setContext({ record, snapshot: stored, loading: !isComplete })
+    if (isComplete) return
+    const found = await readFromBook(record).catch(() => null)
+    if (found) updateStagedWordSnapshot(record.stagedWordId, found).catch(() => {})
+    const snapshot = found ?? stored
     setContext((open) => (open?.record === record ? { record, snapshot, loading: false } : open))
   }
 

@@ -56,7 +56,7 @@ test.each([
 })
 
 test('the paragraphs around a staged word are read from its book', async () => {
-  const snapshot = await snapshotFromStoredEpub(1, book.buffer, startIn, ' She runs home. ')
+  const snapshot = await snapshotFromStoredEpub(1, book.buffer, startIn, ' “She runs” home. ')
   const text = snapshot?.snapshotText ?? ''
   expect(text).toContain('One.\n\nShe runs home.\n\nThree.')
   expect(text.slice(snapshot?.hlStart, snapshot?.hlEnd)).toBe('She runs home.')

@@ -1,9 +1,12 @@
+import { clamp } from '../clamp'
 import { isElement } from '../nodeKinds'
 import { isBlank } from './blankText'
 import { collapseSpace } from './collapseSpace'
 import { lineBreaksIn, spaceLineBreaks } from './lineBreaks'
 import { isMarkSpan } from './markSpan'
 import { withoutSoftHyphens } from './softHyphens'
+import { resolveSelectionOffsets } from './textOffsets'
+import { spanAround, type TextSpan } from './textSpan'
 
 /** A sentence with its surrounding paragraphs; the offsets mark the sentence's own paragraph. */
 export interface ContextSnapshot {
@@ -31,17 +34,38 @@ export function buildSnapshotFromRange(range: Range): ContextSnapshot | null {
   const place = siblings.indexOf(target)
   const before = siblings.slice(Math.max(0, place - SNAPSHOT_BLOCKS_BEFORE), Math.max(0, place))
   const after = place < 0 ? [] : siblings.slice(place + 1, place + 1 + SNAPSHOT_BLOCKS_AFTER)
-  const texts = [...before, target, ...after].map((block) =>
-    collapseSnapshotText(spaceLineBreaks(block.textContent, lineBreaksIn(block))),
-  )
+  const texts = [...before, target, ...after].map((block) => textOf(block))
 
-  const snapshotText = texts.join(SEPARATOR).slice(0, SNAPSHOT_MAX_CHARS)
-  const start = before.reduce((sum, _, i) => sum + texts[i]!.length + SEPARATOR.length, 0)
-  const hlStart = Math.min(start, snapshotText.length)
-  const hlEnd = Math.min(start + texts[before.length]!.length, snapshotText.length)
-  if (hlStart < hlEnd) return { snapshotText, hlStart, hlEnd }
-  // The target is blank or was cut away: the first paragraph stands in for it.
-  return { snapshotText, hlStart: 0, hlEnd: Math.min(texts[0]!.length, snapshotText.length) }
+  const hlStart = before.reduce((sum, _, i) => sum + texts[i]!.length + SEPARATOR.length, 0)
+  const hlEnd = hlStart + texts[before.length]!.length
+  const word = hlStart + textOf(target, resolveSelectionOffsets(target, range).selStart).length
+  const snapshot = { snapshotText: texts.join(SEPARATOR), hlStart, hlEnd }
+  const fits = hlEnd - hlStart <= SNAPSHOT_MAX_CHARS
+  return cutSnapshot(
+    snapshot,
+    fits ? { start: hlStart, end: hlEnd } : { start: word, end: word },
+    SNAPSHOT_MAX_CHARS,
+  )
+}
+
+/** What lies around a place of a snapshot's text, when that is longer than wanted. */
+export function cutSnapshot(
+  { snapshotText, hlStart, hlEnd }: ContextSnapshot,
+  place: TextSpan,
+  maxLength: number,
+): ContextSnapshot {
+  const { start, end } = spanAround(snapshotText, place, maxLength)
+  return {
+    snapshotText: snapshotText.slice(start, end),
+    hlStart: clamp(hlStart, start, end) - start,
+    hlEnd: clamp(hlEnd, start, end) - start,
+  }
+}
+
+/** The text of a paragraph as it is read, or its beginning. */
+function textOf(block: Element, end?: number): string {
+  const breaks = lineBreaksIn(block).filter((place) => end === undefined || place <= end)
+  return collapseSnapshotText(spaceLineBreaks(block.textContent.slice(0, end), breaks))
 }
 
 /**

@@ -41,11 +41,22 @@ test.each([
     'a b',
   ],
   [
-    'a target beyond the longest snapshot',
+    'a paragraph behind long ones',
     paragraphs(long, `${long}${long}`, '<span id="t">3</span>'),
-    `${long}\n\n${long}${long}`.slice(0, 3000),
-    long,
+    `${long}${long}\n\n3`,
+    '3',
   ],
 ])('%s', (_, body, snapshotText, marked) => {
   expect(snapshotOf(body)).toEqual({ snapshotText, marked })
+})
+
+test('of a paragraph that is too long the part around the word is taken', () => {
+  const [before, after] = ['before '.repeat(900), ' after'.repeat(900)]
+  const { snapshotText, marked } = snapshotOf(
+    paragraphs('1', `${before}<i id="t">word</i>${after}`, '3'),
+  )
+  expect(snapshotText).toMatch(/^(before )+word( after)+$/)
+  expect(snapshotText.length).toBeGreaterThan(2980)
+  expect(snapshotText.length).toBeLessThanOrEqual(3000)
+  expect(marked).toBe(snapshotText)
 })
