@@ -41,7 +41,7 @@ export function createKeyedPrefetchCache<Argument, Data>({
   const cache = createDatabaseCache(() => ({
     /** In the order of storing, the oldest first. */
     entries: new Map() as Entries<Data>,
-    loads: new Map<string, Promise<Data>>(),
+    loads: new Map<string, { data: Promise<Data>; stamp: unknown }>(),
   }))
 
   async function getFresh(argument: Argument): Promise<Data> {
@@ -50,21 +50,23 @@ export function createKeyedPrefetchCache<Argument, Data>({
     const { entries, loads } = cache.contents
     const entry = entries.get(key)
     if (entry && entry.stamp === stamp && Date.now() - entry.at < ttlMs) return entry.data
-    return loads.get(key) ?? startLoad(argument, key, stamp)
+    const running = loads.get(key)
+    // One that began before the last change would bring the older data.
+    return running && running.stamp === stamp ? running.data : startLoad(argument, key, stamp)
   }
 
   function startLoad(argument: Argument, key: string, stamp: unknown): Promise<Data> {
     const { entries, loads } = cache.contents
-    const loading = load(argument)
-      .then((data) => {
-        if (loads.get(key) === loading) keep(entries, key, data, stamp)
-        return data
+    const data = load(argument)
+      .then((loaded) => {
+        if (loads.get(key)?.data === data) keep(entries, key, loaded, stamp)
+        return loaded
       })
       .finally(() => {
-        if (loads.get(key) === loading) loads.delete(key)
+        if (loads.get(key)?.data === data) loads.delete(key)
       })
-    loads.set(key, loading)
-    return loading
+    loads.set(key, { data, stamp })
+    return data
   }
 
   function keep(entries: Entries<Data>, key: string, data: Data, stamp?: unknown): void {

@@ -46,6 +46,22 @@ test.each([
   expect([await loading, cache.peek('a')]).toEqual(['a1', kept])
 })
 
+test('who asks after a change does not get the answer to an earlier call', async () => {
+  let finish = () => {}
+  load.mockImplementationOnce(async () => {
+    await new Promise<void>((done) => {
+      finish = done
+    })
+    return 'older'
+  })
+  const earlier = cache.getFresh('a')
+  await waitFor(() => expect(load).toHaveBeenCalled())
+  stamp = 2
+  expect(await cache.getFresh('a')).toBe('a2')
+  finish()
+  expect([await earlier, cache.peek('a')]).toEqual(['older', 'a2'])
+})
+
 test('a failure reaches the screen that asks, not the one that looks ahead', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   load.mockRejectedValue(new Error('broken'))
