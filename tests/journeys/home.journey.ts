@@ -173,7 +173,7 @@ test('the board shows its moves and starts a review that rates nothing', async (
   await field.clear()
   await field.pressSequentially('12')
   await expect(field).toHaveValue('12')
-  await button(page, '开始复习（前 5 张）').click()
+  await button(page, '开始复习（前 3 张）').click()
 
   const answer = async (word: string, counter: string, label: string) => {
     await expect(page.getByRole('heading', { name: counter })).toBeVisible()

@@ -55,7 +55,7 @@ export function ReviewStatsPage() {
             <div className="page-column">
               <BoardSummary
                 rankedCount={ranking.length}
-                shownCount={shownCount}
+                shownCount={shown.length}
                 onShownCountChange={setShownCount}
                 movement={movement}
                 studiedYesterday={board?.studiedYesterday ?? false}

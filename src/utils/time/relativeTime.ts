@@ -1,6 +1,7 @@
+import { DAY_MS as DAY, daysBetween } from './days'
+
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-const DAY = 24 * HOUR
 
 /** The largest unit that has passed at least once counts. */
 const UNITS: [length: number, name: string][] = [
@@ -22,9 +23,10 @@ export function relativeTimeText(time: number, now = Date.now()): string {
 /** How long ago a card was reviewed, such as "3天前"; after a month the date. */
 export function formatRelativeTime(time: number | null | undefined, now = Date.now()): string {
   if (!time) return '无记录'
-  const days = Math.floor((now - time) / DAY)
-  if (days === 1) return '昨天'
-  if (days < 30) return relativeTimeText(time, now).replace(' ', '')
+  if (now - time < DAY) return relativeTimeText(time, now).replace(' ', '')
+  const days = daysBetween(time, now)
+  if (days <= 1) return '昨天'
+  if (days < 30) return relativeTimeText(now - days * DAY, now).replace(' ', '')
   const date = new Date(time)
   return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`
 }

@@ -25,9 +25,11 @@ test.each([
   [60_000, '1分钟前'],
   [DAY - 1, '23小时前'],
   [DAY, '昨天'],
+  // Late in the evening, two dates ago.
+  [1.6 * DAY, '2天前'],
   [2 * DAY, '2天前'],
   [7 * DAY, '1周前'],
-  [30 * DAY - 1, '4周前'],
+  [29 * DAY, '4周前'],
   [30 * DAY, '2024/1/5'],
 ])('%i ms ago is %s', (passed, text) => {
   const now = new Date(2024, 1, 4, 12).getTime()
