@@ -21,13 +21,12 @@ export function StreakRow({ streak }: { streak: StudyStreak | null }) {
       </p>
     )
   }
-  const { current, longest, recent7, todayProgress } = streak
-  const withoutStreak = longest > 0 ? '今天还没学' : '尚未开始打卡'
+  const { current, recent7, todayProgress } = streak
   return (
     <p className="home-streak num">
       <b>
         <Icon name="flame" size={20} className={classNames(current > 0 && 'is-lit')} />
-        {current > 0 ? `连续 ${current} 天` : withoutStreak}
+        {current > 0 ? `连续 ${current} 天` : textWithoutStreak(streak)}
       </b>
       <Goal label="闪卡" value={todayProgress.cardsLearned} goal={STREAK_MIN_CARDS} />
       <Goal label="阅读" value={todayProgress.readingMinutes} goal={STREAK_MIN_READING_MINUTES} />
@@ -38,6 +37,12 @@ export function StreakRow({ streak }: { streak: StudyStreak | null }) {
       </span>
     </p>
   )
+}
+
+function textWithoutStreak({ longest, todayProgress }: StudyStreak): string {
+  const { cardsLearned, readingMinutes } = todayProgress
+  if (cardsLearned >= 1 || readingMinutes >= 1) return '今天还差一点'
+  return longest > 0 ? '今天还没学' : '尚未开始打卡'
 }
 
 function Goal({ label, value, goal }: { label: string; value: number; goal: number }) {
