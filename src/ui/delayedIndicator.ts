@@ -50,5 +50,6 @@ function useDelayedIndicator(
     return () => clearTimeout(timer)
   }, [busy, shown, minVisibleMs])
 
-  return shown
+  // Without a least time it goes with the very render that has the content, which may take the focus.
+  return shown && (busy || minVisibleMs > 0)
 }

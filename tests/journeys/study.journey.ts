@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { buildSummaryHtml } from '../../src/db/cards/cardSummary'
 import { type Card, CardType, type RevlogEntry, type SchedulingFields } from '../../src/db/records'
 import { schedulingFieldsOf } from '../../src/db/study/rating'
 import { makeCard } from '../fixtures/card'
@@ -336,11 +337,26 @@ test('a double tap takes one step: it neither rates unseen nor gives the next an
 
 test('the keyboard is enough to study', async ({ page }) => {
   await study(page, cardsOf(DUE, DUE))
-  await page.getByRole('button', { name: /轻触屏幕查看/ }).focus()
   for (const next of [heading(page, 'vulnerable'), done(page)]) {
+    await expect(page.getByRole('button', { name: /轻触屏幕查看/ })).toBeFocused()
     await page.keyboard.press('Enter')
-    await expect(page.getByRole('button', { name: '重来' })).toBeVisible()
-    for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+    await expect(page.getByRole('button', { name: '良好' })).toBeFocused()
+    await page.keyboard.press('Enter')
     await expect(next).toBeVisible()
   }
+})
+
+test('Space reads a long answer to its end before it rates', async ({ page }) => {
+  const text = 'a long definition '.repeat(150)
+  const long = { back: buildSummaryHtml({ word: 'set', definitions: [{ pos: 'v.', text }] }) }
+  await study(page, [{ ...cardsOf(DUE)[0]!, ...long, definitions: '' }])
+  await page.keyboard.press('Space')
+  const scrolled = () => page.locator('.study-face').evaluate((face) => face.scrollTop)
+  await expect(page.getByRole('button', { name: '良好' })).toBeFocused()
+  await page.keyboard.press('Space')
+  await expect.poll(scrolled).toBeGreaterThan(100)
+  expect(await readRecords(page, 'revlogs')).toHaveLength(0)
+  await page.locator('.study-face').evaluate((face) => face.scrollTo(0, face.scrollHeight))
+  await page.keyboard.press('Space')
+  await expect(done(page)).toBeVisible()
 })

@@ -1,6 +1,7 @@
-import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { type Card, cardWordOf } from '../../db/database'
 import { soundNamesIn } from '../../utils/markup/mediaNames'
+import { scrollBehavior } from '../../utils/mediaPreferences'
 import { CardRenderer } from './CardRenderer'
 import { isPlainTap } from './facePage'
 import { StudyHeadCard } from './StudyHeadCard'
@@ -11,8 +12,6 @@ interface StudyFaceProps {
   card: Card
   isFlipped: boolean
   onFlip: () => void
-  /** Focuses the card, for a user who rated the last one by keyboard. */
-  takesFocus?: boolean
   /** Stands between the word and the card. */
   notice?: ReactNode
   /** Beside the word. */
@@ -20,12 +19,16 @@ interface StudyFaceProps {
   /** What the card's back tells in detail. */
   detail?: ReactNode
   replayAudioKey?: string
-  /** The rating keys, out of reach until the card is turned over. */
+  /** The rating keys, out of reach until the card is turned over; one is marked `data-usual`. */
   tray: ReactNode
 }
 
 const DOUBLE_TAP_MS = 300
 const DOUBLE_TAP_PX = 40
+
+const SCROLL_END_PX = 4
+/** Of the visible height; the tray covers the rest. */
+const SCROLL_STEP = 0.7
 
 /** Outlives the face, since a rating replaces it with the next card's. */
 let lastTap = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0, isFlipped: false }
@@ -35,7 +38,6 @@ export function StudyFace({
   card,
   isFlipped,
   onFlip,
-  takesFocus = false,
   notice,
   mark,
   detail,
@@ -49,12 +51,16 @@ export function StudyFace({
   const isSummaryCard = isSummary(card)
   const hidesFace = hasHead && !isFlipped
   const faceRef = useRef<HTMLElement>(null)
-  const promptRef = useRef<HTMLButtonElement>(null)
+  const turnRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (isFlipped) return
-    faceRef.current?.scrollTo(0, 0)
-    if (takesFocus) promptRef.current?.focus()
-  }, [isFlipped, takesFocus])
+    if (!isFlipped) faceRef.current?.scrollTo(0, 0)
+    // Enter turns the card over, and once more gives the usual answer.
+    const next = turnRef.current?.querySelector<HTMLElement>(
+      isFlipped ? '[data-usual]' : '[data-turn]',
+    )
+    const isBusyElsewhere = document.activeElement?.closest('[aria-modal], [role="menu"]')
+    if (!isBusyElsewhere) next?.focus({ preventScroll: true })
+  }, [isFlipped])
   const flip = (event: MouseEvent) => {
     if (!isFlipped && isPlainTap(event.nativeEvent)) onFlip()
   }
@@ -68,9 +74,11 @@ export function StudyFace({
         </div>
       )}
       {notice}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the prompt in it is the button for the keyboard */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the prompt in it is the button for the keyboard */}
       <div
+        ref={turnRef}
         className="study-turn"
+        onKeyDown={(event) => keepFromRating(event, faceRef.current)}
         onClickCapture={(event) => dropSecondTap(event, isFlipped)}
         onClick={flip}
       >
@@ -94,11 +102,7 @@ export function StudyFace({
             />
           </div>
           {!isFlipped && (
-            <button
-              ref={promptRef}
-              type="button"
-              className={hasHead ? 'study-prompt' : 'study-hint'}
-            >
+            <button type="button" data-turn="" className={hasHead ? 'study-prompt' : 'study-hint'}>
               {hasHead && '这个词，你还记得吗'}
               <small>{hasHead ? '轻触屏幕查看释义' : '轻触屏幕查看答案'}</small>
             </button>
@@ -110,6 +114,17 @@ export function StudyFace({
       </div>
     </>
   )
+}
+
+/** A key held down answers nothing unseen, and Space first scrolls to the answer's end. */
+function keepFromRating(event: KeyboardEvent, face: HTMLElement | null): void {
+  const isOnTray = (event.target as Element).closest('.study-tray') !== null
+  if (!face || !isOnTray || (event.key !== ' ' && event.key !== 'Enter')) return
+  const hasMore = face.scrollHeight - face.clientHeight - face.scrollTop > SCROLL_END_PX
+  if (event.key === ' ' && hasMore) {
+    event.preventDefault()
+    face.scrollBy({ top: face.clientHeight * SCROLL_STEP, behavior: scrollBehavior() })
+  } else if (event.repeat) event.preventDefault()
 }
 
 /** When the first tap of a double tap has taken a step, the second must not take the next unseen. */

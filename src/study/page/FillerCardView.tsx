@@ -29,8 +29,15 @@ export function FillerCardView({ card, detail, onNext }: FillerCardViewProps) {
             补位
           </span>
         }
-        tray={RATINGS.map(({ ease, label, colour }) => (
-          <RateButton key={ease} label={label} fill={colour} pressed={false} onRate={onNext} />
+        tray={RATINGS.map(({ ease, key, label, colour }) => (
+          <RateButton
+            key={ease}
+            label={label}
+            fill={colour}
+            pressed={false}
+            usual={key === 'good'}
+            onRate={onNext}
+          />
         ))}
       />
     </div>

@@ -23,6 +23,8 @@ interface RateButtonProps {
   fill: string
   /** This rating is being given. */
   pressed: boolean
+  /** The answer that Enter gives. */
+  usual?: boolean
   onRate: () => void
   /** "light" is the study tray's: a quiet key with a coloured bar. */
   variant?: 'solid' | 'light'
@@ -39,6 +41,7 @@ export function RateButton({
   interval,
   fill,
   pressed,
+  usual = false,
   onRate,
   variant = 'solid',
   barColor = fill,
@@ -71,6 +74,7 @@ export function RateButton({
       className={classNames('rate', `rate-${variant}`, interval === undefined && 'rate-bare')}
       style={{ '--tone': isSolid ? fill : barColor } as CSSProperties}
       disabled={pressed}
+      data-usual={usual ? '' : undefined}
       data-tint={pressed ? 1 : hold ? 2 : 0}
       onPointerDown={onPointerDown}
       onPointerUp={endHold}

@@ -21,6 +21,7 @@ export function RatingTray({ card, pressed, onRate }: RatingTrayProps) {
       fill={colour}
       variant="light"
       pressed={pressed === ease}
+      usual={key === 'good'}
       onRate={() => onRate(ease)}
     />
   ))

@@ -44,7 +44,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const [reviewOpen, setReviewOpen] = useState(false)
   const [editedCard, setEditedCard] = useState<Card | null>(null)
   const [pressed, setPressed] = useState<number | null>(null)
-  const [ratesByKeyboard, setRatesByKeyboard] = useState(false)
   const [noticeOpen, setNoticeOpen] = useState(true)
   const toast = useToast()
   // Anywhere higher it would cover the word.
@@ -73,7 +72,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
 
   async function rate(ease: number) {
     setPressed(ease)
-    setRatesByKeyboard(document.activeElement?.matches('.rate:focus-visible') ?? false)
     try {
       await session.evaluate(ease)
     } catch (error) {
@@ -165,7 +163,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
               card={card}
               isFlipped={isFlipped}
               onFlip={session.flipCard}
-              takesFocus={ratesByKeyboard}
               replayAudioKey={`${isFlipped ? 'back' : 'front'}:${session.undoAudioNonce}`}
               notice={
                 noticeOpen &&

@@ -16,7 +16,7 @@ import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { RateButton } from '../page/RateButton'
 import { StudyLoadError, StudyMessage } from '../page/StudyMessage'
 import { UndoRatingButton } from '../page/UndoRatingButton'
-import { parseReviewLimit, type ReviewAnswer } from './reviewPass'
+import { parseReviewLimit } from './reviewPass'
 import { useCustomReview } from './useCustomReview'
 import '../page/studyPage.css'
 import './customReview.css'
@@ -39,13 +39,7 @@ function CustomReview({ limit }: { limit: number }) {
   const card = cards[index]
   const sections = useCardBackSections()
   const [editedCard, setEditedCard] = useState<Card | null>(null)
-  const [answersByKeyboard, setAnswersByKeyboard] = useState(false)
   useHardwareBack(ROUTES.reviewStats)
-
-  function give(kind: ReviewAnswer) {
-    setAnswersByKeyboard(document.activeElement?.matches('.rate:focus-visible') ?? false)
-    review.give(kind)
-  }
 
   function body() {
     if (phase === 'loading') return null
@@ -58,7 +52,6 @@ function CustomReview({ limit }: { limit: number }) {
         card={card}
         isFlipped={phase !== 'front'}
         onFlip={review.flip}
-        takesFocus={answersByKeyboard}
         replayAudioKey={phase === 'front' ? 'front' : 'back'}
         detail={<CardBackDetail data={cardToBackDetail(card)} {...sections} />}
         tray={ANSWERS.map(({ kind, label, fill }) => (
@@ -67,7 +60,8 @@ function CustomReview({ limit }: { limit: number }) {
             label={label}
             fill={fill}
             pressed={answer === kind}
-            onRate={() => give(kind)}
+            usual={kind === 'remember'}
+            onRate={() => review.give(kind)}
           />
         ))}
       />
