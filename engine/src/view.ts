@@ -5,9 +5,9 @@ import type { Annotation } from './view/events'
 import { History, type ViewTarget } from './view/history'
 import * as navigation from './view/navigation'
 import { type OpenOptions, openBook } from './view/opening'
-import { storePageCounts } from './view/pageCounts'
+import { changeTypesetting } from './view/pageCounts'
 import { initTTS } from './view/readAloud'
-import type { Reading } from './view/reading'
+import type { Reading, Typesetting } from './view/reading'
 import { clearSearch, type SearchItem, search, type ViewSearchOptions } from './view/search'
 
 export type { Annotation, ViewEvents } from './view/events'
@@ -89,14 +89,18 @@ export class View extends HTMLElement {
     this.#reading = await openBook({ ...parts, translator: this.#translator }, book, options)
   }
 
+  /** Call it before the renderer gets another style. */
+  changeTypesetting(typesetting: Typesetting): void {
+    changeTypesetting(this.#current, typesetting)
+  }
+
   close(): void {
     const reading = this.#reading
     if (!reading) return
     this.#reading = undefined
     reading.closed = true
     reading.searchResults = new Map()
-    const saved = reading.pageNumbers.visited.size ? storePageCounts(reading) : Promise.resolve()
-    void saved.then(() => reading.pageCountCache?.close())
+    reading.pageCountCache?.close()
     reading.renderer.destroy()
     reading.renderer.remove()
     this.history.clear()

@@ -11,7 +11,7 @@ import { jumps } from './navigation'
 import { page, shownChapters } from './page'
 import { changeCodeHighlightTheme } from './styles/codeHighlighter'
 import { FONT_WAIT_MS, fontsReady, isFontLate } from './styles/fonts'
-import { announceTurnStyle, applyStyle, notifyStyleApplied } from './styles/styling'
+import { announceTurnStyle, applyStyle, notifyStyleApplied, typesettingOf } from './styles/styling'
 import { wireReading, wireView } from './viewEvents'
 
 type OpeningOptions = Omit<ReaderQuery, 'bookUrl'>
@@ -57,7 +57,7 @@ async function getView(file: File, { pageCountKey }: OpeningOptions): Promise<Vi
   const book = await openBookFile(file)
   const view = new View()
   document.body.append(view)
-  await view.open(book, { pageCountKey })
+  await view.open(book, { pageCountKey, typesetting: typesettingOf(page.style) })
   return view
 }
 

@@ -10,7 +10,7 @@ import { followNarration } from './mediaOverlay'
 import { refinePageNumbers } from './pageCounts'
 import { page } from './pageGlobals'
 import { countFixedPages } from './pageNumbers'
-import type { BookProgressTables, Reading } from './reading'
+import type { BookProgressTables, Reading, Typesetting } from './reading'
 import { onRelocate } from './relocation'
 import { wireMargins } from './taps'
 
@@ -21,6 +21,7 @@ export interface OpenOptions {
   /** False for a window on the book that is too small to tell anything about its pages. */
   countPages?: boolean
   pageCountKey?: string
+  typesetting?: Typesetting
 }
 
 /** What the view has before any book. */
@@ -35,7 +36,7 @@ interface ViewParts {
 export async function openBook(
   { view, root, history, translator }: ViewParts,
   book: EngineBook,
-  { countPages = true, pageCountKey }: OpenOptions,
+  { countPages = true, pageCountKey, typesetting = { typeSize: 1, details: '' } }: OpenOptions,
 ): Promise<Reading> {
   const progress = await progressTables(book)
   const renderer = await createRenderer(book)
@@ -43,6 +44,8 @@ export async function openBook(
     view,
     book,
     pageCountKey,
+    typesetting,
+    countsByLayout: new Map(),
     language: languageInfo(book.metadata?.language),
     renderer,
     isFixedLayout: isFixedLayout(book),

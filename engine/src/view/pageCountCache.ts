@@ -1,17 +1,27 @@
+import type { PageEstimate } from './pageNumbers'
+
 const DATABASE = 'NuvikPageCache'
 const STORE = 'pageCache'
 const RECORD_VERSION = 4
 const OPEN_TIMEOUT_MS = 2000
 
-/** Page counts of one book at one font size, kept between openings. */
-interface PageCountRecord {
-  /** The book's name in this cache, "_" and the font size as the page computes it. */
+/** Page counts of one book at one type size, kept between openings. */
+export interface PageCountRecord extends PageCountBasis {
+  /** The book's name in this cache, "_" and the type size in pixels. */
   id: string
   version: number
   totalPages: number
   /** Page counts of the displayed sections, by section index. */
   sectionPageMap: Record<string, number>
   timestamp: number
+}
+
+/** What the counts rest on; older records lack it. */
+export interface PageCountBasis {
+  /** Everything besides the type size that decides how much text fills a page. */
+  layout?: string
+  /** Saves the next opening the counting of the book's pictures. */
+  estimate?: PageEstimate
 }
 
 /** Fails when the storage does not answer in time: a book must not wait for a mere cache. */
@@ -50,8 +60,10 @@ export async function savePageCounts(
   id: string,
   totalPages: number,
   visited: Map<number, number>,
+  basis?: PageCountBasis,
 ): Promise<void> {
   const record: PageCountRecord = {
+    ...basis,
     id,
     version: RECORD_VERSION,
     totalPages,
@@ -63,7 +75,7 @@ export async function savePageCounts(
   await completed(transaction)
 }
 
-/** Forgets a book at every font size. */
+/** Forgets a book at every type size. */
 export async function clearPageCounts(database: IDBDatabase, key: string): Promise<void> {
   const transaction = database.transaction(STORE, 'readwrite')
   const prefix = `${key}_`

@@ -1,17 +1,20 @@
 import { wait } from '../paginator/animation'
 import type { EngineSection } from '../shared/book'
+import type { ViewLocation } from '../shared/renderer'
 import { emit } from './events'
 import { openPageCountCache, readPageCounts, savePageCounts } from './pageCountCache'
-import { estimatePages } from './pageNumbers'
-import type { Reading } from './reading'
+import { bookPages, type ChapterPages, estimatePages } from './pageNumbers'
+import type { Reading, Typesetting } from './reading'
 
 const IDLE_TIMEOUT_MS = 100
 const SLICE_MS = 8
 const RESTORE_WAIT_MS = 2000
+/** Of a page whose style says nothing, in pixels. */
+const DEFAULT_TYPE_SIZE = 16
 
 /**
  * Makes the page numbers of a book better while it is read: from what an earlier opening has counted,
- * then from the pictures of all sections. Only the first step is waited for, see `savedPageCounts`.
+ * or else from the pictures of all sections. Only the first step is waited for, see `savedPageCounts`.
  */
 export async function refinePageNumbers(reading: Reading): Promise<void> {
   const firstPage = new Promise((resolve) =>
@@ -21,13 +24,13 @@ export async function refinePageNumbers(reading: Reading): Promise<void> {
   reading.savedPageCounts = Promise.race([restored, wait(RESTORE_WAIT_MS)])
   await restored
   await firstPage
-  await countImages(reading)
+  if (!reading.pageNumbers.estimate) await countImages(reading)
 }
 
 async function restorePageCounts(reading: Reading): Promise<void> {
-  const { pageNumbers } = reading
+  const { book, countsByLayout, pageNumbers } = reading
   try {
-    const cache = await openPageCountCache()
+    const cache = reading.pageCountCache ?? (await openPageCountCache())
     if (reading.closed) {
       cache.close()
       return
@@ -35,14 +38,83 @@ async function restorePageCounts(reading: Reading): Promise<void> {
     reading.pageCountCache = cache
     const record = await readPageCounts(cache, cacheId(reading))
     if (!record) return
-    pageNumbers.total ??= record.totalPages
-    for (const [index, pages] of Object.entries(record.sectionPageMap)) {
-      // A section that is on screen already has been counted anew.
-      if (!pageNumbers.visited.has(Number(index))) pageNumbers.visited.set(Number(index), pages)
+    if (record.estimate?.fractions.length === book.sections.length + 1) {
+      pageNumbers.estimate ??= record.estimate
     }
+    const visited = Object.entries(record.sectionPageMap)
+    const layout = record.layout ?? layoutOf(reading)
+    countsByLayout.set(layout, {
+      total: record.totalPages,
+      visited: new Map(visited.map(([index, pages]) => [Number(index), pages])),
+    })
+    if (reading.countedLayout === layout) adoptCounts(reading, layout)
   } catch (error) {
     console.warn('[PageCount] Reading without saved page counts:', error)
   }
+}
+
+/** The numbers of the page on screen. What they bring to light is stored at once: no page is told of its end. */
+export function numberPages(
+  reading: Reading,
+): Pick<ViewLocation, 'chapterLocation' | 'bookCurrentPage' | 'bookTotalPages'> {
+  followLayout(reading)
+  const { book, index, pageNumbers, progress, renderer } = reading
+  const { total, visited } = pageNumbers
+  const counted = visited.get(index)
+  const chapter = chapterPages(reading)
+  const pages = bookPages(pageNumbers, progress?.sections.sectionFractions ?? [], {
+    index,
+    sectionCount: book.sections.length,
+    chapter,
+    measured: Boolean(renderer.pages),
+  })
+  if (pages.total !== total || visited.get(index) !== counted) void storePageCounts(reading)
+  return { chapterLocation: chapter, bookCurrentPage: pages.current, bookTotalPages: pages.total }
+}
+
+/** Paginated chapters have a blank page at each end; scrolled ones have none and count from 0. */
+function chapterPages({ renderer }: Reading): ChapterPages {
+  const { scrolled, page = 1, pages = 0 } = renderer
+  if (scrolled) {
+    const total = Math.max(1, pages)
+    return { current: Math.min(page + 1, total), total }
+  }
+  return { current: Math.max(1, page), total: pages > 2 ? pages - 2 : 1 }
+}
+
+/** Counts hold only for the layout they were made in, so another one goes on with its own. */
+function followLayout(reading: Reading): void {
+  const { countedLayout, countsByLayout, pageNumbers } = reading
+  const layout = layoutOf(reading)
+  if (layout === countedLayout || reading.isFixedLayout) return
+  if (countedLayout !== undefined) {
+    const { total, visited } = pageNumbers
+    countsByLayout.set(countedLayout, { total, visited })
+    Object.assign(pageNumbers, { total: null, visited: new Map() })
+  }
+  reading.countedLayout = layout
+  adoptCounts(reading, layout)
+}
+
+function adoptCounts({ countsByLayout, pageNumbers }: Reading, layout: string): void {
+  const known = countsByLayout.get(layout)
+  pageNumbers.total ??= known?.total ?? null
+  for (const [index, pages] of known?.visited ?? []) {
+    // A section that is on screen already has been counted anew.
+    if (!pageNumbers.visited.has(index)) pageNumbers.visited.set(index, pages)
+  }
+}
+
+/** Call it before the text is set in another way. */
+export function changeTypesetting(reading: Reading, typesetting: Typesetting): void {
+  const { typeSize } = reading.typesetting
+  reading.typesetting = typesetting
+  if (reading.pageCountCache && typeSize !== typesetting.typeSize) void restorePageCounts(reading)
+}
+
+function layoutOf({ renderer, typesetting }: Reading): string {
+  const { clientWidth, clientHeight } = renderer
+  return [typesetting.typeSize, typesetting.details, clientWidth, clientHeight].join(' ')
 }
 
 async function countImages(reading: Reading): Promise<void> {
@@ -62,9 +134,10 @@ async function countImages(reading: Reading): Promise<void> {
     const estimate = estimatePages(book.sections, counts)
     if (!estimate || reading.closed) return
     pageNumbers.estimate = estimate
-    pageNumbers.total = estimate.total
+    if (!reading.lastLocation) return
+    reading.lastLocation = { ...reading.lastLocation, ...numberPages(reading) }
     void storePageCounts(reading)
-    if (reading.lastLocation) emit(view, 'relocate', reading.lastLocation)
+    emit(view, 'relocate', reading.lastLocation)
   } catch (error) {
     console.error('[PageCount] Image counting failed:', error)
   }
@@ -81,21 +154,22 @@ async function imagesIn(section: EngineSection): Promise<number> {
 }
 
 /** A lost record costs only better page numbers the next time. */
-export async function storePageCounts(reading: Reading): Promise<void> {
-  const { pageCountCache, pageNumbers } = reading
-  if (!pageCountCache || !pageNumbers.total) return
+async function storePageCounts(reading: Reading): Promise<void> {
+  const { countedLayout: layout, pageCountCache, pageNumbers } = reading
+  const { estimate, total, visited } = pageNumbers
+  if (!pageCountCache || !total) return
   try {
-    await savePageCounts(pageCountCache, cacheId(reading), pageNumbers.total, pageNumbers.visited)
+    await savePageCounts(pageCountCache, cacheId(reading), total, visited, { estimate, layout })
   } catch (error) {
     console.warn('[PageCount] Page counts were not saved:', error)
   }
 }
 
-/** The font size is the host page's: the reading style applies inside the chapters only. */
-function cacheId({ book, pageCountKey, renderer }: Reading): string {
+function cacheId({ book, pageCountKey, renderer, typesetting }: Reading): string {
   const { identifier, title } = book.metadata ?? {}
   const key = pageCountKey || identifier || title || 'unknown'
-  return `${key}_${getComputedStyle(renderer).fontSize || '16px'}`
+  const pageSize = Number.parseFloat(getComputedStyle(renderer).fontSize) || DEFAULT_TYPE_SIZE
+  return `${key}_${Math.round(pageSize * typesetting.typeSize * 100) / 100}px`
 }
 
 function idle(): Promise<void> {

@@ -4,7 +4,8 @@ import type { EngineSection } from '../shared/book'
 const BYTES_PER_PAGE = 1500
 /** A picture fills a page of its own and weighs in its section's bytes. */
 const BYTES_PER_IMAGE = 5000
-const SMALLEST_SHARE = 0.001
+/** A title page or a dedication tells nothing of how much text fills a page. */
+const MIN_TELLING_PAGES = 3
 const UNKNOWN_TOTAL = 100
 
 /** Page numbers of the whole book are estimates that get better as sections are displayed. */
@@ -66,18 +67,13 @@ export function bookPages(
   const fractions = numbers.estimate?.fractions ?? sizeFractions
   if (fractions.some(Number.isNaN)) return { current: 1, total: 1 }
 
-  const share = (section: number) =>
-    Math.max((fractions[section + 1] ?? 1) - (fractions[section] ?? 0), SMALLEST_SHARE)
+  const share = (section: number) => (fractions[section + 1] ?? 1) - (fractions[section] ?? 0)
   if (measured) numbers.visited.set(index, chapter.total)
-  // Both sums count unseen sections from one base, or the page would pass the total.
-  const base =
-    numbers.estimate?.total ||
-    numbers.total ||
-    (fractions.length ? Math.round(chapter.total / share(index)) : UNKNOWN_TOTAL)
+  const wholeBook = totalByDensity(numbers, share)
   const pagesUpTo = (end: number) => {
     let pages = 0
     for (let section = 0; section < end; section++) {
-      pages += numbers.visited.get(section) ?? Math.round(base * share(section))
+      pages += numbers.visited.get(section) ?? Math.round(wholeBook * share(section))
     }
     return pages
   }
@@ -85,4 +81,19 @@ export function bookPages(
   const total = Math.max(pagesUpTo(sectionCount), current)
   numbers.total = total
   return { current, total }
+}
+
+/** How many pages the book had if all of it were set like the chapters that have been displayed. */
+function totalByDensity(
+  { visited, estimate, total }: PageNumbers,
+  share: (section: number) => number,
+): number {
+  let pages = 0
+  let shares = 0
+  for (const [section, count] of visited) {
+    if (count < MIN_TELLING_PAGES || share(section) <= 0) continue
+    pages += count
+    shares += share(section)
+  }
+  return shares > 0 ? pages / shares : (estimate?.total ?? total ?? UNKNOWN_TOTAL)
 }

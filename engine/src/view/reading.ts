@@ -23,13 +23,18 @@ export interface Reading {
   pageNumbers: PageNumbers
   pageCountCache?: IDBDatabase
   pageCountKey?: string
+  typesetting: Typesetting
+  /** The counts of every layout that this opening knows of, by the layout's name. */
+  countsByLayout: Map<string, Pick<PageNumbers, 'total' | 'visited'>>
+  /** The layout that the counts in `pageNumbers` belong to. */
+  countedLayout?: string
   /** Resolves when the counts of an earlier opening are in `pageNumbers`, or have taken too long. */
   savedPageCounts?: Promise<unknown>
   /** Section of the last position report. */
   index: number
   lastLocation: ViewLocation | null
   /** The content of the last `relocate` event, so that repeats are not sent. */
-  lastReport?: { cfi: string; page: number; scrollTop?: number }
+  lastReport?: { cfi: string; page: number; scrollTop?: number; bookTotal: number }
   /** Search annotations by section; a search of one section starts with its own list. */
   searchResults: Map<number | undefined, Annotation[]>
   /** The documents that answer taps already. */
@@ -40,6 +45,14 @@ export interface Reading {
   mediaOverlay?: MediaOverlayPlayer
   /** Set when the view has closed the book, for work still under way. */
   closed: boolean
+}
+
+/** How the text is set, as far as it decides how much of it fills a page. */
+export interface Typesetting {
+  /** In em of the page. */
+  typeSize: number
+  /** Names everything else. */
+  details: string
 }
 
 export interface BookProgressTables {

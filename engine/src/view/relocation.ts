@@ -1,7 +1,7 @@
 import type { RendererLocation, ViewLocation } from '../shared/renderer'
 import { emit } from './events'
 import { getCFI } from './navigation'
-import { bookPages, type ChapterPages } from './pageNumbers'
+import { numberPages } from './pageCounts'
 import type { Reading } from './reading'
 
 const SCROLL_TOLERANCE = 0.5
@@ -17,7 +17,8 @@ export function onRelocate(reading: Reading, report: RendererLocation): void {
   reading.lastReport = {
     cfi,
     page: chapterLocation.current,
-    scrollTop: Number.isFinite(scrollTop) ? scrollTop : undefined,
+    scrollTop: finite(scrollTop),
+    bookTotal: location.bookTotalPages,
   }
   emit(reading.view, 'relocate', location)
 }
@@ -28,26 +29,17 @@ function isReadersMove({ renderer }: Reading, { reason }: RendererLocation): boo
 }
 
 function locate(reading: Reading, report: RendererLocation): ViewLocation {
-  const { book, progress, pageNumbers, renderer } = reading
+  const { progress, renderer } = reading
   const { index, range, fraction = Number.NaN, size, chapterFraction, scrollTop } = report
   const position = progress?.sections.getProgress(index, fraction, size)
-  const chapter = chapterPages(reading)
-  const pages = bookPages(pageNumbers, progress?.sections.sectionFractions ?? [], {
-    index,
-    sectionCount: book.sections.length,
-    chapter,
-    measured: Boolean(renderer.pages),
-  })
   return {
     ...position,
-    fraction: position && Number.isFinite(position.fraction) ? position.fraction : 0,
+    fraction: renderer.atEnd ? 1 : (finite(position?.fraction) ?? 0),
     tocItem: progress?.toc.getProgress(index, range),
     pageItem: progress?.pageList.getProgress(index, range),
     cfi: cfiOf(reading, index, range),
     range,
-    chapterLocation: chapter,
-    bookCurrentPage: pages.current,
-    bookTotalPages: pages.total,
+    ...numberPages(reading),
     chapterFraction,
     scrollTop,
   }
@@ -63,23 +55,19 @@ function cfiOf(reading: Reading, index: number, range: Range | null): string {
   }
 }
 
-/** Paginated chapters have a blank page at each end; scrolled ones have none and count from 0. */
-function chapterPages({ renderer }: Reading): ChapterPages {
-  const { scrolled, page = 1, pages = 0 } = renderer
-  if (scrolled) {
-    const total = Math.max(1, pages)
-    return { current: Math.min(page + 1, total), total }
-  }
-  return { current: Math.max(1, page), total: pages > 2 ? pages - 2 : 1 }
-}
-
 function hasMoved({ lastReport }: Reading, location: ViewLocation): boolean {
-  const { cfi, chapterLocation, scrollTop } = location
+  const { cfi, chapterLocation, scrollTop, bookTotalPages } = location
   if (!cfi) return false
   if (!lastReport || cfi !== lastReport.cfi || chapterLocation.current !== lastReport.page) {
     return true
   }
+  // Larger type can leave the place where it is and only add pages.
+  if (bookTotalPages !== lastReport.bookTotal) return true
   if (scrollTop === undefined || !Number.isFinite(scrollTop)) return false
   const { scrollTop: lastTop } = lastReport
   return lastTop === undefined || Math.abs(scrollTop - lastTop) > SCROLL_TOLERANCE
+}
+
+function finite(value: number | undefined): number | undefined {
+  return Number.isFinite(value) ? value : undefined
 }

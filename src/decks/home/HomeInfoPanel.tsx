@@ -6,6 +6,7 @@ import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { DIFFICULT_LIST_SIZE, useDifficultCards } from '../../reviews/difficultCards'
 import { Cover } from '../../ui/Cover'
 import { Sparkline } from '../../ui/charts/Sparkline'
+import { percentOf } from '../../ui/controls/Progress'
 import { Icon, type IconName } from '../../ui/icons/Icon'
 import { SkeletonBlock } from '../../ui/skeletons/blocks'
 import { useTodayKey } from '../../utils/time/useTodayKey'
@@ -126,7 +127,7 @@ function ContinueReading({ book, percentage }: LastReadingProgress) {
         <b className="home-reading-title t-title" lang="en">
           {book.title}
         </b>
-        <span className="t-sub muted">读到 {Math.round(percentage * 100)}% · 继续阅读</span>
+        <span className="t-sub muted">读到 {percentOf(percentage)}% · 继续阅读</span>
       </span>
       <Icon name="chevron" className="chevron" />
     </button>

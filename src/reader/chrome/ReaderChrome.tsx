@@ -1,9 +1,9 @@
 import { type CSSProperties, useEffect, useState } from 'react'
 import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
+import { percentOf } from '../../ui/controls/Progress'
 import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
-import { clamp } from '../../utils/clamp'
 import { factLine } from '../../utils/text/factLine'
 import { ListenIcon, listenLabel } from '../listen/ListenIcon'
 import type { TtsState } from '../listen/playbackStore'
@@ -24,6 +24,8 @@ interface ReaderChromeProps extends Omit<ReaderPanelsProps, 'fullHeight' | 'onFu
   onBack: () => void
   currentPage: number
   totalPages: number
+  /** Place in the whole book from 0 to 1. */
+  percentage: number
   ttsState: TtsState
   ttsLoginRequired: boolean
   onTtsPress: () => void
@@ -31,11 +33,11 @@ interface ReaderChromeProps extends Omit<ReaderPanelsProps, 'fullHeight' | 'onFu
 
 /** The controls over the page: the progress rail that brings them up, two bars, and the panels. */
 export function ReaderChrome(props: ReaderChromeProps) {
-  const { visible, onToggle, hideLauncher, currentPage, totalPages } = props
+  const { visible, onToggle, hideLauncher } = props
   const [wantsFullHeight, setWantsFullHeight] = useState(false)
   const fullHeight = wantsFullHeight && !hideLauncher
   const covered = props.panelOpen || fullHeight
-  const percent = totalPages > 0 ? clamp(Math.round((currentPage / totalPages) * 100), 0, 100) : 0
+  const percent = percentOf(props.percentage)
   useArrowKeys(props.commands)
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
   useEscapeKey(visible && !props.bottomPanel, onToggle)

@@ -38,6 +38,7 @@ export function ReaderControls({ chrome, book, reader, listening, ...props }: Re
     <>
       <ReaderChrome
         {...shared}
+        percentage={progress.percentage}
         visible={chrome.shown && !props.isClassic}
         onToggle={chrome.shown ? chrome.hide : chrome.show}
         panelOpen={props.lookupOpen}

@@ -56,10 +56,8 @@ export function createProgressTracker(bookId: number, saved: EpubProgress | null
       }
     },
 
-    /** The page has not counted its pages yet, so the saved number is the better one. */
     handleCurrentLocation(location: ReaderLocation): void {
       const next = progressOf(location)
-      next.currentPage = saved?.bookCurrentPage || next.currentPage
       publish(next, true)
       save(next)
     },

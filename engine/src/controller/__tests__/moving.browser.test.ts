@@ -46,6 +46,24 @@ test('says why the reader is at a new place', async () => {
   await expect.poll(() => reader.all('onCurrentLocation').at(-1)?.cfi).toBe(cfi)
 })
 
+test('pages are counted for the type that is shown, and scrolled text ends at 100 %', async () => {
+  const reader = await openInFrame(book)
+  const totals: number[] = []
+  for (const fontSize of [1, 2, 1]) {
+    reader.send('changeStyle', { fontSize })
+    await textIsBack(reader)
+    totals.push(reader.view().lastLocation!.bookTotalPages)
+  }
+  const [total = 0, withLargeType] = totals
+  expect(totals).toEqual([total, withLargeType, total])
+  expect(withLargeType).toBeGreaterThan(2 * total)
+
+  reader.send('changeStyle', { pageTurnStyle: 'scroll' })
+  await textIsBack(reader)
+  await reader.view().goToFraction(1)
+  await moved(reader, { sectionIndex: 2, percentage: 1 })
+})
+
 test.each([
   ['a larger font', { fontSize: 1.5 }],
   ['scrolled text', { pageTurnStyle: 'scroll' }],

@@ -181,11 +181,12 @@ test.each([
 })
 
 test.each([
-  ['its own identifier', undefined, 'counted_16px'],
-  ["the app's name for it", 'book:7', 'book:7_16px'],
+  ['its own identifier', undefined, 1, 'counted_16px'],
+  ["the app's name for it", 'book:7', 1, 'book:7_16px'],
+  ['another type size', undefined, 1.25, 'counted_20px'],
 ])(
   'a book reopened under %s first reports the saved total, even when the storage is slow',
-  async (_, pageCountKey, id) => {
+  async (_, pageCountKey, fontSize, id) => {
     const book = new Blob([
       buildEpub({
         identifier: 'counted',
@@ -203,7 +204,7 @@ test.each([
         [2, 400],
       ]),
     )
-    const reader = startFrame(book, { pageCountKey })
+    const reader = startFrame(book, { pageCountKey, style: { fontSize } })
     // Reading waits for a running write, which is kept up until the first chapter is there.
     const store = cache.transaction('pageCache', 'readwrite').objectStore('pageCache')
     const hold = () => {

@@ -1,6 +1,7 @@
 import { renewGlosses } from '../../marks/glosses'
 import type { ReaderStyle } from '../../protocol'
 import { page as globals } from '../../view/pageGlobals'
+import type { Typesetting } from '../../view/reading'
 import { waitFrames } from '../fades'
 import { sendToHost } from '../hostEvents'
 import { whileRearranging } from '../locationReports'
@@ -21,6 +22,24 @@ const FADING_FIELDS = [
   'letterSpacing',
   'sideMargin',
   'pageTurnStyle',
+] as const
+
+const PAGE_FILLING_FIELDS = [
+  'fontName',
+  'fontWeight',
+  'topMargin',
+  'bottomMargin',
+  'sideMargin',
+  'maxColumnCount',
+  'columnThreshold',
+  'writingMode',
+  'hyphenate',
+  'textIndent',
+  'letterSpacing',
+  'spacing',
+  'paragraphSpacing',
+  'headingFontSize',
+  'useBookStyles',
 ] as const
 
 const FADE_OUT_MS = 180
@@ -67,6 +86,7 @@ export function applyStyle(): void {
   if (!view) return
   applied = style
   const { renderer } = view
+  view.changeTypesetting(typesettingOf(style))
   for (const [name, value] of Object.entries(rendererAttributes(style))) {
     if (value === undefined || renderer.getAttribute(name) === value) continue
     if (value === null) renderer.removeAttribute(name)
@@ -76,6 +96,14 @@ export function applyStyle(): void {
   for (const { doc } of shownChapters()) void markDarkDrawings(doc)
   renewGlosses()
   setTimeout(() => void loadFontInAllDocs(page.style), FONTS_DELAY_MS)
+}
+
+/** What decides, besides the size of the page, how much text fills it. */
+export function typesettingOf(style: Partial<ReaderStyle>): Typesetting {
+  const fields = PAGE_FILLING_FIELDS.map((name) => style[name] ?? null)
+  const flow = style.pageTurnStyle === 'scroll' ? 'scrolled' : 'paginated'
+  const css = style.customCSSEnabled ? style.customCSS : null
+  return { typeSize: style.fontSize ?? 1, details: JSON.stringify([flow, ...fields, css]) }
 }
 
 /** Null removes an attribute, undefined leaves it as it is. */

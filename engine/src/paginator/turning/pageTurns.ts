@@ -23,8 +23,12 @@ export function isAtStart(state: PaginatorState): boolean {
 }
 
 export function isAtEnd(state: PaginatorState): boolean {
-  if (adjacentIndex(state, 1) !== null) return false
-  if (isScrolled(state)) return lastPosition(state) - position(state) <= 1
+  // In scrolled flow the last chapter can be too short to become the current one.
+  if (indexBeyond(state, 1) !== null) return false
+  if (isScrolled(state)) {
+    const isComplete = state.after.every(({ view }) => view.loaded)
+    return isComplete && lastPosition(state) - position(state) <= 1
+  }
   const pages = pageCount(state)
   return pages > 2 && currentPage(state) >= pages - 2
 }

@@ -10,12 +10,15 @@ function report(numbers: PageNumbers, index: number, current: number, total: num
   return bookPages(numbers, sectionFractions, place)
 }
 
-test('page numbers settle as sections are displayed and images counted', () => {
+test('unread sections are as dense as those that were displayed', () => {
   const numbers: PageNumbers = { total: null, visited: new Map() }
+  expect(report(numbers, 0, 1, 1).total).toBe(76)
+  expect(report(numbers, 0, 1, 10).total).toBe(40)
   expect(report(numbers, 1, 3, 10)).toEqual({ current: 13, total: 40 })
 
   numbers.estimate = estimatePages(sections, [0, 0, 0, 2])
   expect(numbers.estimate).toEqual({ fractions: [0, 10 / 35, 20 / 35, 20 / 35, 1], total: 35 })
+  expect(report(numbers, 1, 10, 10)).toEqual({ current: 20, total: 35 })
   expect(report(numbers, 3, 1, 20)).toEqual({ current: 21, total: 40 })
   expect(report(numbers, 3, 20, 20)).toEqual({ current: 40, total: 40 })
 })

@@ -1,9 +1,9 @@
 import type { BookReadingPlan } from '../../../db/database'
 import { averageWordsPerDay, deriveReadingPlanStats } from '../../../reader/readingPlanDays'
-import { ProgressBar, ProgressRing } from '../../../ui/controls/Progress'
+import { ProgressBar, ProgressRing, percentOf } from '../../../ui/controls/Progress'
 import { Icon } from '../../../ui/icons/Icon'
 import { Sheet } from '../../../ui/overlays/Sheet'
-import { formatCount, formatPercent1 } from '../figures'
+import { formatCount } from '../figures'
 import { DailySegmentGrid } from './DailySegmentGrid'
 import { PlanDaysForm } from './PlanDaysForm'
 import type { ReadingPlanStatus } from './useReadingPlan'
@@ -83,7 +83,7 @@ function PlanOverview({ plan, percentage }: { plan: BookReadingPlan; percentage:
           {percentage > 0 && (
             <div className="plan-book-progress t-note muted">
               <ProgressBar value={percentage} />
-              全书进度 {formatPercent1(percentage)}
+              全书进度 {percentOf(percentage)}%
             </div>
           )}
         </div>

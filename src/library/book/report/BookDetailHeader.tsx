@@ -3,7 +3,6 @@ import { Cover } from '../../../ui/Cover'
 import { ProgressBar, ProgressRing, percentOf } from '../../../ui/controls/Progress'
 import type { BookDifficulty } from '../../../vocab/book/bookDifficulty'
 import { DifficultyScale } from '../../../vocab/book/DifficultyScale'
-import { formatPercent1 } from '../figures'
 import { ExpandableTitle } from './ExpandableTitle'
 import './bookDetailHeader.css'
 
@@ -37,7 +36,7 @@ export function BookDetailHeader({ book, progress, difficulty }: BookDetailHeade
         {progress && (
           <div className="book-head-progress t-small muted">
             <p className="book-line">
-              阅读进度<b>{formatPercent1(progress.percentage)}</b>
+              阅读进度<b>{percentOf(progress.percentage)}%</b>
             </p>
             <ProgressBar value={progress.percentage} />
             {progress.chapterTitle && (
