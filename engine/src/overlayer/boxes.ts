@@ -1,4 +1,6 @@
+import { SCROLLS } from '../paginator/chapter/wideBlocks'
 import { contentBoxes } from '../shared/contentBoxes'
+import { isElement } from '../shared/nodeKinds'
 import type { AnnotationBox } from '../shared/renderer'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4'
@@ -10,7 +12,7 @@ const PARAGRAPHS = 'p, h1, h2, h3, h4'
 export function boxesOf(range: Range, doc: Document): AnnotationBox[] {
   const zoom = zoomOf(doc)
   return piecesOf(range).flatMap((piece) =>
-    contentBoxes(piece).map(({ left, top, right, bottom, width, height }) => ({
+    visibleBoxes(piece).map(({ left, top, right, bottom, width, height }) => ({
       left: left * zoom,
       top: top * zoom,
       right: right * zoom,
@@ -19,6 +21,21 @@ export function boxesOf(range: Range, doc: Document): AnnotationBox[] {
       height: height * zoom,
     })),
   )
+}
+
+/** What a wide table has scrolled out of sight must not be marked beside it. */
+function visibleBoxes(piece: Range): DOMRect[] {
+  const boxes = contentBoxes(piece)
+  const { commonAncestorContainer: node } = piece
+  const scroller = (isElement(node) ? node : node.parentElement)?.closest(`[${SCROLLS}]`)
+  if (!scroller) return boxes
+  const frame = scroller.getBoundingClientRect()
+  const clampX = (x: number) => Math.min(Math.max(x, frame.left), frame.right)
+  const clampY = (y: number) => Math.min(Math.max(y, frame.top), frame.bottom)
+  return boxes.map(({ left, top, right, bottom }) => {
+    const [x, y] = [clampX(left), clampY(top)]
+    return new DOMRect(x, y, clampX(right) - x, clampY(bottom) - y)
+  })
 }
 
 function piecesOf(range: Range): Range[] {

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { Overlayer } from '../../overlayer'
+import type { RendererEvents } from '../../shared/renderer'
 import { finger } from './finger'
 import { openBook, prose, resize, settled } from './openBook'
 
@@ -76,6 +78,30 @@ test.each([
   expect(block.scrollLeft > 0).toBe(scrolls)
 })
 
+test('a long wide table goes on over the pages, with its numbers in one piece', async () => {
+  const row = `<tr>${'<td>unbreakable</td>'.repeat(7)}<td>1789</td></tr>`
+  const { book, doc } = await show(`<table>${row.repeat(70)}</table>`)
+  expect(book.paginator.pages).toBeGreaterThan(6)
+  expect(doc.querySelector('table')!.scrollWidth).toBeLessThanOrEqual(doc.body.clientWidth)
+  const number = doc.createRange()
+  number.selectNodeContents(doc.querySelector('td:last-child')!)
+  expect(number.getClientRects()).toHaveLength(1)
+})
+
+test.each([
+  ['gets smaller type', 44, 1],
+  ['is wrapped when it would get too small', 90, 3],
+])('preformatted text %s', async (_, length, lines) => {
+  const { doc } = await show(
+    `<pre>${'1234567 '.repeat(length / 8)}</pre>`,
+    'pre { white-space: pre-wrap }',
+  )
+  const text = doc.createRange()
+  text.selectNodeContents(doc.querySelector('pre')!)
+  const tops = new Set([...text.getClientRects()].map(({ top }) => top))
+  expect(tops.size).toBe(lines)
+})
+
 test('a swipe over a wide table scrolls it instead of turning the page', async () => {
   const { book, doc } = await show(table(30) + prose('a', 9))
   const y = doc.querySelector('td')!.getBoundingClientRect().top + 10
@@ -85,4 +111,25 @@ test('a swipe over a wide table scrolls it instead of turning the page', async (
   await settled(book)
   await expect.poll(() => doc.querySelector('table')!.scrollLeft).toBeGreaterThan(100)
   expect(book.paginator.page).toBe(1)
+})
+
+test('marks follow a table that scrolls by itself, and show no further than it', async () => {
+  const book = openBook([table(30)], { width: 380 })
+  let layer!: Overlayer
+  book.paginator.addEventListener('create-overlayer', (event) => {
+    const { doc, attach } = (event as CustomEvent<RendererEvents['create-overlayer']>).detail
+    layer = new Overlayer(doc)
+    attach(layer)
+  })
+  await book.paginator.goTo({ index: 0 })
+  await settled(book)
+  const block = book.paginator.getContents()[0]!.doc.querySelector('table')!
+  const cell = block.ownerDocument.createRange()
+  cell.selectNodeContents(block.querySelector('td')!)
+  layer.add('mark', cell, Overlayer.highlight)
+  const [before] = layer.exportWindow(0, 380)[0]!.rects
+  block.scrollLeft = 20
+  const mark = () => layer.exportWindow(0, 380)[0]!.rects[0]!
+  await expect.poll(() => mark().right).toBeCloseTo(before!.right - 20)
+  expect(mark().left).toBe(block.getBoundingClientRect().left)
 })

@@ -191,7 +191,9 @@ export class ChapterView {
     const doc = this.#document
     if (!doc?.defaultView || !this.#layout) return
     limitMediaSize(doc, this.#layout, this.#writing)
-    if (!this.#writing.vertical) fitWideBlocks(doc, this.#layout)
+    if (!this.#writing.vertical) {
+      fitWideBlocks(doc, this.#layout, () => this.#overlayer?.redraw())
+    }
     this.expand()
   }
 

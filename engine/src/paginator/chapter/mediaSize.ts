@@ -50,7 +50,14 @@ function sizeLimits(
  */
 function within(element: Element, width: number): string {
   const cells = element.closest('tr')?.childElementCount
-  return cells ? `${width / cells}px` : `min(${width}px, 100%)`
+  return cells ? `${width / cells - sidesOf(element.closest('td, th'))}px` : `min(${width}px, 100%)`
+}
+
+function sidesOf(cell: Element | null): number {
+  if (!cell) return 0
+  const { paddingLeft, paddingRight, borderLeftWidth, borderRightWidth } = getComputedStyle(cell)
+  const sides = [paddingLeft, paddingRight, borderLeftWidth, borderRightWidth]
+  return sides.reduce((sum, side) => sum + Number.parseFloat(side), 0)
 }
 
 function ownLimit(element: Element, property: 'maxHeight'): string {
