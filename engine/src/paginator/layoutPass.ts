@@ -19,10 +19,13 @@ export function measureLayout(state: PaginatorState, writing: Writing): ChapterL
   const spacing = { margin: topMargin, gap, topMargin, bottomMargin }
   if (isScrolled(state)) return { flow: 'scrolled', ...spacing, columnWidth: widestColumn }
 
-  const columns =
-    Math.trunc(value('--_max-column-count')) || Math.min(2, Math.ceil(lineExtent / widestColumn))
-  const columnWidth = lineExtent / columns - gap
-  return { flow: 'paginated', ...spacing, width, height, columnWidth }
+  // An upright page is read as one, however wide it is.
+  const fitting = width < height ? 1 : Math.min(2, Math.ceil(lineExtent / widestColumn))
+  const columns = Math.trunc(value('--_max-column-count')) || fitting
+  const columnWidth = Math.min(widestColumn, lineExtent / columns - gap)
+  // What the longest line leaves free goes to both sides of it, so that a page stays as long as the window.
+  const wideGap = lineExtent / columns - columnWidth
+  return { flow: 'paginated', ...spacing, gap: wideGap, width, height, columnWidth }
 }
 
 /** Sets the container up for the chapter that is about to be shown in it. */

@@ -98,6 +98,7 @@ export function getCSS(style: Partial<ReaderStyle>): string {
     rule('a:link', { color: 'rgb(167, 96, 52)' }),
     rule('a > img', { 'font-size': size }),
     rule('html, body, body *', { 'font-family': family }),
+    rule('h1, h2, h3, h4, h5, h6', { 'break-after': 'avoid', 'break-inside': 'avoid' }),
     ...HEADING_SIZES.map((base, level) =>
       rule(
         `h${level + 1}`,

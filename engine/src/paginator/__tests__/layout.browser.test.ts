@@ -118,20 +118,27 @@ test('a drawing without a view box scales as a cover', async () => {
 })
 
 test.each([
-  [720, '0', 1],
-  [721, '0', 2],
-  [2000, '0', 2],
-  [1280, '1', 1],
-  [1000, '3', 3],
-])('%i px with a column count of %s make %i columns', async (width, count, columns) => {
-  const book = openBook([prose('a', 30)], { width, attributes: { 'max-column-count': count } })
-  const { paginator } = book
-  await paginator.goTo({ index: 0 })
-  const lefts = [...paginator.getContents()[0]!.doc.querySelectorAll('p')]
-    .flatMap((p) => [...p.getClientRects()])
-    .map(({ left }) => Math.round(left))
-  expect(new Set(lefts.filter((left) => left < width)).size).toBe(columns)
-})
+  [720, 600, '0', 1],
+  [721, 600, '0', 2],
+  [2000, 600, '0', 2],
+  [1000, 1200, '0', 1],
+  [1280, 600, '1', 1],
+  [1000, 600, '3', 3],
+])(
+  'a page of %i × %i px with a column count of %s has %i columns',
+  async (width, height, count, columns) => {
+    const attributes = { 'max-column-count': count }
+    const { paginator } = openBook([prose('a', 60)], { width, height, attributes })
+    await paginator.goTo({ index: 0 })
+    const boxes = [...paginator.getContents()[0]!.doc.querySelectorAll('p')]
+      .flatMap((p) => [...p.getClientRects()])
+      .filter(({ left }) => left < width)
+    expect(new Set(boxes.map(({ left }) => Math.round(left))).size).toBe(columns)
+    const { left, right, width: line } = boxes[0]!
+    expect(line).toBeLessThanOrEqual(720)
+    expect((left + right) / 2).toBeCloseTo(width / columns / 2, 0)
+  },
+)
 
 test('the pages of a long chapter stay in step with the screen', async () => {
   const book = openBook([prose('a', 300)], { width: 411.42857, attributes: { gap: '8%' } })
