@@ -70,13 +70,17 @@ test.describe('with a finger', () => {
     const { x, y } = await wordBox(page, 'P1x01', 'lantern')
     await page.touchscreen.tap(x, y)
     await expect(lookupPanel(page)).toContainText('灯笼')
-    await page.clock.setFixedTime(Date.now())
+    const savedAt = Date.now()
+    await page.clock.setFixedTime(savedAt)
     await button(page, '加入学习').tap()
+    // The other half of a double tap changes nothing.
+    await button(page, '撤销本次添加').tap()
     await expect.poll(() => countInChapters(page, '[class*="wlm-"]')).toBeGreaterThan(0)
     expect(await readRecords<StagedWord>(page, 'stagedWords')).toMatchObject([
       { word: 'lantern', exampleSentence: expect.stringContaining('trimmed the lantern') },
     ])
 
+    await page.clock.setFixedTime(savedAt + 1000)
     await button(page, '撤销本次添加').tap()
     await expect.poll(() => readRecords<Card>(page, 'cards')).toEqual([])
     await expect.poll(() => countInChapters(page, '[class*="wlm-"]')).toBe(0)

@@ -28,6 +28,8 @@ interface UndoWindow {
 }
 
 const QUICK_CARD_UNDO_MS = 4000
+/** A second tap within this time belongs to the first and takes nothing back. */
+const DOUBLE_TAP_MS = 400
 /** A write is quick; its pending state shows long enough to be seen. */
 const QUICK_CARD_MIN_PENDING_MS = 320
 
@@ -62,6 +64,7 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
   }
 
   async function undoLast(): Promise<void> {
+    if (remainingMs > QUICK_CARD_UNDO_MS - DOUBLE_TAP_MS) return
     setWindow(null)
     const card = await undoWindow?.card
     if (card)
