@@ -7,7 +7,7 @@ import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { openWithRecords } from './steps/start'
-import { answerAll } from './steps/vocabulary'
+import { answerAll, answerWord } from './steps/vocabulary'
 
 const TESTED = {
   key: 'vocab_test_latest',
@@ -25,6 +25,7 @@ async function expectTotal(page: Page, total: number) {
 }
 
 async function swipe(page: Page, distance: number) {
+  await page.waitForTimeout(300)
   await page.locator('.spot-card[data-depth="0"]:not([inert])').hover()
   await page.mouse.down()
   await page.mouse.move(195 + distance, 420, { steps: 6 })
@@ -51,8 +52,7 @@ test('test, profile, spot check, change log and home agree, also after a second 
   await swipe(page, -150)
   await swipe(page, 150)
   await expect(page.getByText('2 / 10')).toBeVisible()
-  for (let word = 0; word < 8; word++)
-    await button(page, word < 2 ? '左滑不认识' : '右滑认识').click()
+  for (let word = 0; word < 8; word++) await answerWord(page, word < 2 ? '左滑不认识' : '右滑认识')
   await expect(page.locator('.spot-totals')).toHaveText(
     `${grouped(first)} →${grouped(first - 3)}-3`,
   )
@@ -134,9 +134,13 @@ test('damaged records do not block a test, and a failed save is not called saved
   await expectTotal(page, total)
 })
 
-test('the way back ends an endless spot check', async ({ page }) => {
+test('a double tap answers one word only, and the way back ends an endless spot check', async ({
+  page,
+}) => {
   await openWithRecords(page, '/vocab-spot-check?mode=infinite', { settings: [TESTED] })
-  for (const answer of ['右滑认识', '左滑不认识', '右滑认识']) await button(page, answer).click()
+  for (const answer of ['右滑认识', '左滑不认识']) await answerWord(page, answer)
+  await page.waitForTimeout(300)
+  await button(page, '右滑认识').dblclick()
   await button(page, '退出体检').click()
   await expect(page.locator('.spot-score')).toHaveText('2 / 3 认识')
   await button(page, '再来一轮').click()

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent } from 'react'
 import { useLoaded } from '../../ui/useLoaded'
+import { useReadAnswers } from '../useReadAnswers'
 import { loadVocabEstimate } from '../vocabTestRecord'
 import { type RunningRound, SETTLEMENT_FAILED, startSpotCheckRound } from './spotCheckRound'
 
@@ -29,6 +30,12 @@ export function useVocabSpotCheck(count: number) {
   const quiz = state.phase === 'quiz' && !state.isSettling ? state : undefined
   const currentWord = quiz?.round.samples[quiz.answers.length]
 
+  function answer(known: boolean): void {
+    if (!quiz || !currentWord) return
+    quiz.round.record(currentWord, known)
+    setState({ ...quiz, answers: [...quiz.answers, known] })
+  }
+
   async function settle(): Promise<void> {
     if (!quiz?.answers.length) return
     const { round, answers } = quiz
@@ -52,11 +59,7 @@ export function useVocabSpotCheck(count: number) {
   return {
     state,
     currentWord,
-    answer(known: boolean): void {
-      if (!quiz || !currentWord) return
-      quiz.round.record(currentWord, known)
-      setState({ ...quiz, answers: [...quiz.answers, known] })
-    },
+    answer: useReadAnswers(currentWord?.lemma, answer),
     /** Ends the round with the answers so far; also tries again after a failure. */
     settle,
     async restart(): Promise<void> {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useLoaded } from '../../ui/useLoaded'
 import { sleep } from '../../utils/async'
 import { PSEUDOWORD_SLOTS, TEST_ITEM_COUNT } from '../tiers/tierSampler'
+import { useReadAnswers } from '../useReadAnswers'
 import { type FinishedTest, finishTest } from './finishTest'
 import { answerItem, loadTestKit, startRun, type TestKit, type TestRun } from './testRun'
 
@@ -43,15 +44,16 @@ export function useVocabTest() {
   }
 
   const run = 'words' in state ? state : undefined
+  const currentWord = run?.words[run.currentIndex] ?? null
   return {
     state,
-    currentWord: run?.words[run.currentIndex] ?? null,
+    currentWord,
     progress: (run?.currentIndex ?? 0) / TEST_ITEM_COUNT,
     answeredCount: run?.answers.size ?? 0,
     itemCount: TEST_ITEM_COUNT,
     plannedPseudowords: PSEUDOWORD_SLOTS.size,
     startQuiz: () => kit && setStage({ phase: 'introOut', ...startRun(kit.engine) }),
-    answerQuestion,
+    answerQuestion: useReadAnswers(currentWord?.word, answerQuestion),
     restart: () => kit && setStage({ phase: 'quiz', ...startRun(kit.engine) }),
   }
 }
