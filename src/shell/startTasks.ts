@@ -22,6 +22,10 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
     afterMs: 2000,
     run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
   },
+  {
+    afterMs: 2500,
+    run: async () => (await import('../platform/persistentStorage')).keepStorage(),
+  },
 ]
 
 /** Runs once with the app; the returned function takes back what has not begun. */
