@@ -47,6 +47,7 @@ export function buildBackupState(
   const cardSchedule = rows.cards.map((card) => cardEntryOf(card, decksById.get(card.deckId)?.name))
   const cardsById = new Map(cardSchedule.map((entry) => [entry.oldId, entry]))
   const matchedCards = cardSchedule.filter(({ guid }) => guid).length
+  const listened = new Map(rows.books.map(({ id, ttsPosition }) => [id, ttsPosition]))
   const { decks, settings, epubProgress, epubHighlights, pageCache, ...laterTables } = pickFields(
     rows,
     STORED_TABLES,
@@ -56,7 +57,10 @@ export function buildBackupState(
     cardSchedule,
     revlogs: rows.revlogs.map((log) => revlogEntryOf(log, cardsById.get(log.cardId))),
     settings,
-    epubProgress,
+    epubProgress: epubProgress.map((place) => ({
+      ...place,
+      ttsPosition: place.ttsPosition ?? listened.get(place.bookId),
+    })),
     epubHighlights,
     pageCache,
     localStorage: { vesk_theme: localStorage.getItem(THEME_KEY) || getThemeState().mode },

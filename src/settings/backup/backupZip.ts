@@ -21,6 +21,10 @@ export interface BackupArchive {
 /** Reading a small blob is mostly waiting for the browser, so several are read at once. */
 export const PARALLEL_READS = 16
 
+/** Any backup may unpack to this much, and a large one to so many times its size. */
+const UNPACKED_BYTES = 256 * 1024 * 1024
+const UNPACKED_RATIO = 50
+
 /** Compresses entry by entry into a blob, which the browser may keep on disk. */
 export function createArchiveWriter() {
   const writer = new ZipWriter(new BlobWriter('application/octet-stream'), { useWebWorkers: false })
@@ -43,6 +47,10 @@ export async function openArchive(file: Blob): Promise<BackupArchive> {
   })
   const listed = await reader.getEntries().catch(failAsDamaged())
   const files = listed.filter((entry): entry is FileEntry => !entry.directory)
+  const unpacked = files.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0)
+  if (unpacked > Math.max(UNPACKED_BYTES, file.size * UNPACKED_RATIO)) {
+    throw new Error('备份文件解压后过大')
+  }
   const entries = new Map(files.map((entry) => [entry.filename, entry]))
   const read = (name: string) =>
     entries.get(name)!.getData<Blob>(new BlobWriter()).catch(failAsDamaged(name))

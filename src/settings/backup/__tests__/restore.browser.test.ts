@@ -587,6 +587,16 @@ test.each<[string, () => Blob | Promise<Blob>, string]>([
     '已损坏（cardSchedule）',
   ],
   [
+    'a time beyond all dates',
+    () => backupOf('{"revlogs":[{"reviewAt":1e999}]}'),
+    '已损坏（revlogs）',
+  ],
+  [
+    'a small file of zeros without end',
+    () => new Blob([zipSync({ 'media/zeros.mp3': new Uint8Array(300 * 1024 * 1024) })]),
+    '解压后过大',
+  ],
+  [
     'a broken legacy list',
     () => zipOf({ 'manifest.json': { app: 'Nuvik' }, 'packages.json': '[' }),
     '已损坏（packages.json）',

@@ -1,5 +1,6 @@
 import type { Table } from 'dexie'
 import {
+  type Card,
   db,
   dropBookCaches,
   type EpubHighlight,
@@ -18,7 +19,7 @@ import {
   PACKAGE_FIELDS,
   pickFields,
 } from '../backupFormat'
-import { checkLocalStorage, checkRows, checkSettings } from '../backupValidation'
+import { checkLocalStorage, checkRows, checkSettings, withSoundMemory } from '../backupValidation'
 import type { BackupArchive } from '../backupZip'
 import { restoreTheme } from './restoreSettings'
 import { addInChunks, type IdMap, type RestoreListener, type RestoreResult } from './restoreSteps'
@@ -139,7 +140,7 @@ async function readLegacyRows(zip: BackupArchive, onProgress: RestoreListener) {
       coverThumbnail: book.coverThumbnail ?? '',
     })),
     decks: await list('decks.json'),
-    cards: await list('cards.json'),
+    cards: (await list<Card>('cards.json')).map(withSoundMemory),
     revlogs: await list('revlog.json'),
     settings: [...new Map(settings.map((row) => [row.key, row])).values()].filter(
       ({ key }) => !DEVICE_FILE_KEYS.includes(key),
