@@ -30,7 +30,7 @@ const FIRST_ITEMS = 6
 /** Few, so that later rounds are planned from as many answers as possible. */
 const ITEMS_AHEAD = 3
 
-/** Fails only without the frequency table; the test can do without the other lists. */
+/** Fails without the frequency table or the exam words; the test can do without the third list. */
 export async function loadTestKit(): Promise<TestKit> {
   const [table, examTags, extraRealWords] = await Promise.all([
     loadCocaFrequency(),

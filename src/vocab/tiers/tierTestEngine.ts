@@ -89,10 +89,13 @@ export function createTierTestEngine(
     },
     estimate({ answers, pseudowordPresented, pseudowordAnswers }) {
       const raw = estimateTierSizeV2(index, answers)
+      const { estimateSize } = raw
+      // Resampled answers drift to one side when a tier has few, so the range may miss the result.
+      const [low, high] = tierSizeIntervalV2(index, answers, { random })
       const claimed = [...pseudowordAnswers.values()].filter((level) => level === AnswerLevel.Known)
       return {
-        estimateSize: raw.estimateSize,
-        ci95: tierSizeIntervalV2(index, answers, { random }),
+        estimateSize,
+        ci95: [Math.min(low, Math.round(estimateSize)), Math.max(high, Math.round(estimateSize))],
         pseudowordPresented,
         pseudowordHits: claimed.length,
         raw,

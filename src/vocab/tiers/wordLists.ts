@@ -2,11 +2,30 @@ import { singleFlight } from '../../utils/async'
 import { fetchWithTimeout } from '../../utils/network/request'
 import type { ExamTags } from './tierIndex'
 
-/** The general list, which colours the words of a book. Never fails: see `examTagLoader`. */
-export const loadExamTags = examTagLoader('/dictionaries/exam-tags.json')
+let tags: Promise<ExamTags> | undefined
+let testTags: ExamTags | undefined
 
-/** The vocabulary test's own list, in which no word is tagged as basic. */
-export const loadVocabTestExamTags = examTagLoader('/dictionaries/exam-tags-vocab-test.json')
+/**
+ * The general list, which colours the words of a book. One that cannot be loaded stays empty, so
+ * that tiers don't shift while the page is open.
+ */
+export function loadExamTags(): Promise<ExamTags> {
+  const url = '/dictionaries/exam-tags.json'
+  tags ??= (fetchJson(url) as Promise<ExamTags>).catch((error) => {
+    console.error(`Failed to load ${url}:`, error)
+    return {}
+  })
+  return tags
+}
+
+/**
+ * The vocabulary test's own list, in which no word is tagged as basic. A failure is passed on and
+ * not kept: without the list the test would find far too many words known.
+ */
+export const loadVocabTestExamTags = singleFlight(async () => {
+  testTags ??= (await fetchJson('/dictionaries/exam-tags-vocab-test.json')) as ExamTags
+  return testTags
+})
 
 let realWords: ReadonlySet<string> | undefined
 
@@ -18,18 +37,6 @@ export const loadRealWords = singleFlight(async () => {
   }
   return realWords
 })
-
-/** A list that cannot be loaded stays empty, so that tiers don't shift while the page is open. */
-function examTagLoader(url: string): () => Promise<ExamTags> {
-  let tags: Promise<ExamTags> | undefined
-  return () => {
-    tags ??= (fetchJson(url) as Promise<ExamTags>).catch((error) => {
-      console.error(`Failed to load ${url}:`, error)
-      return {}
-    })
-    return tags
-  }
-}
 
 async function fetchJson(url: string): Promise<unknown> {
   const response = await fetchWithTimeout(url)

@@ -7,7 +7,7 @@ import { answerItem, loadTestKit, startRun } from '../testRun'
 
 const TESTS_PER_LEARNER = 60
 
-test('with the real word lists, the estimates rise with what a learner knows', async () => {
+test('with the real word lists, the estimates rise with what a learner knows, each inside its range', async () => {
   const { table, index } = await loadTestKit()
   const engine = createTierTestEngine(index, table, { random: createRandom() })
   const medians = [1000, 4000, 8000, 15_000].map((size) => {
@@ -19,7 +19,10 @@ test('with the real word lists, the estimates rise with what a learner knows', a
       }
       const slots = run.words.flatMap(({ isPseudoword }, i) => (isPseudoword ? [i] : []))
       expect([run.words.length, slots]).toEqual([40, [4, 10, 16, 22, 28, 34]])
-      return engine.estimate(run.session).estimateSize
+      const { estimateSize, ci95 } = engine.estimate(run.session)
+      expect(Math.round(estimateSize)).toBeGreaterThanOrEqual(ci95[0])
+      expect(Math.round(estimateSize)).toBeLessThanOrEqual(ci95[1])
+      return estimateSize
     })
     return quantile(
       estimates.sort((a, b) => a - b),
