@@ -165,8 +165,8 @@ export class View extends HTMLElement {
 
   getSectionFractions(): SectionStart[] {
     if (!this.#reading) return []
-    const { book, pageNumbers, progress } = this.#reading
-    const fractions = pageNumbers.estimate?.fractions ?? progress?.sections.sectionFractions ?? []
+    const { book, progress } = this.#reading
+    const fractions = progress?.sections.sectionFractions ?? []
     return fractions.map((fraction, index) => ({
       fraction,
       href: book.sections[index]?.id ?? '',

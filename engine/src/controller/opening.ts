@@ -3,7 +3,7 @@ import type { ReaderQuery } from '../protocol'
 import { toDataUrl } from '../shared/files/dataUrl'
 import { View } from '../view'
 import { openBookFile } from './bookFormats'
-import { refreshToc } from './contents'
+import { placeChaptersWithinSections, refreshToc } from './contents'
 import { waitFrames } from './fades'
 import { sendToHost } from './hostEvents'
 import { restingOrigin, sendCurrentLocation } from './locationReports'
@@ -46,6 +46,7 @@ export async function open(file: File, options: OpeningOptions): Promise<void> {
     await refreshToc()
     sendToHost('renderAnnotations')
     sendCurrentLocation()
+    placeChaptersWithinSections().catch((error) => console.error(error))
   } finally {
     page.restoring = false
     page.origin = 'user'

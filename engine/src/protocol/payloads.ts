@@ -32,8 +32,8 @@ export interface TocEntry {
   id?: number
   /** 1 for the top level. */
   level: number
-  /** Fraction of the book at which the entry's section begins, and the page estimated from it. */
-  startPercentage: number
+  /** Fraction of the book at which the entry begins, null while unknown, and the page estimated from it. */
+  startPercentage: number | null
   startPage: number
   subitems?: TocEntry[]
 }

@@ -1,12 +1,12 @@
 import { wait } from '../paginator/animation'
 import type { EngineSection } from '../shared/book'
+import { idle } from '../shared/idle'
 import type { ViewLocation } from '../shared/renderer'
 import { emit } from './events'
 import { openPageCountCache, readPageCounts, savePageCounts } from './pageCountCache'
 import { bookPages, type ChapterPages, estimatePages } from './pageNumbers'
 import type { Reading, Typesetting } from './reading'
 
-const IDLE_TIMEOUT_MS = 100
 const SLICE_MS = 8
 const RESTORE_WAIT_MS = 2000
 /** Of a page whose style says nothing, in pixels. */
@@ -170,13 +170,4 @@ function cacheId({ book, pageCountKey, renderer, typesetting }: Reading): string
   const key = pageCountKey || identifier || title || 'unknown'
   const pageSize = Number.parseFloat(getComputedStyle(renderer).fontSize) || DEFAULT_TYPE_SIZE
   return `${key}_${Math.round(pageSize * typesetting.typeSize * 100) / 100}px`
-}
-
-function idle(): Promise<void> {
-  return new Promise((resolve) => {
-    // Not every web view knows idle callbacks.
-    if (typeof requestIdleCallback === 'function') {
-      requestIdleCallback(() => resolve(), { timeout: IDLE_TIMEOUT_MS })
-    } else setTimeout(resolve)
-  })
 }

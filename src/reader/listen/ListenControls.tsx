@@ -3,13 +3,21 @@ import { TtsPanel } from './TtsPanel'
 import { TtsVoicePicker } from './TtsVoicePicker'
 import type { Listening } from './useListening'
 
+interface ListenControlsProps {
+  listening: Listening
+  /** Of the place on screen, which follows the voice. */
+  chapterTitle: string
+  theme: string
+}
+
 /** All that listening lays over the page: its panel, the voice sheet and the sign-in prompt. */
-export function ListenControls({ listening, theme }: { listening: Listening; theme: string }) {
+export function ListenControls({ listening, chapterTitle, theme }: ListenControlsProps) {
   const { loop, overlay, closeOverlay } = listening
   return (
     <>
       <TtsPanel
         snapshot={listening.snapshot}
+        chapterTitle={chapterTitle}
         voiceIndex={listening.voiceIndex}
         onTogglePlay={listening.press}
         onNext={loop.nextSentence}

@@ -2,12 +2,15 @@ import { useState } from 'react'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
+import { factLine } from '../../utils/text/factLine'
 import { TTS_RATES, type TtsPlaybackSnapshot } from './playbackStore'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
 import './ttsPanel.css'
 
 interface TtsPanelProps {
   snapshot: TtsPlaybackSnapshot
+  /** As the contents name it; empty where they name none. */
+  chapterTitle: string
   voiceIndex: number
   onTogglePlay: () => void
   onNext: () => void
@@ -73,7 +76,7 @@ function Card({ onCollapse, ...props }: TtsPanelProps & { onCollapse: () => void
         {sentence?.text ?? '（等待朗读）'}
       </p>
       <p className="tts-status">
-        {sentence ? `第 ${sentence.position.sectionIndex + 1} 章 · 正在朗读` : '正在准备…'}
+        {sentence ? factLine(props.chapterTitle, '正在朗读') : '正在准备…'}
       </p>
       <fieldset className="tts-rates">
         <legend>语速</legend>

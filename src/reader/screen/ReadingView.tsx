@@ -165,7 +165,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
         lookupOpen={phase === 'lookup'}
         onBack={back.leave}
       />
-      <ListenControls listening={listening} theme={settings.theme} />
+      <ListenControls listening={listening} chapterTitle={chapterTitle} theme={settings.theme} />
     </div>
   )
 }

@@ -57,7 +57,7 @@ test.each([
   expect(reader.all('onRelocated')[0]).toMatchObject({ origin: 'load', chapterTitle: 'Morning' })
   const [toc] = reader.all('onSetToc')
   expect(toc!.map(({ label, level }) => [label, level])).toEqual(TITLES.map((t) => [t, 1]))
-  const starts = toc!.map(({ startPercentage }) => Math.round(startPercentage * 3))
+  const starts = toc!.map(({ startPercentage }) => Math.round(startPercentage! * 3))
   expect(starts).toEqual([0, 1, 2])
   expect(toc![2]!.startPage).toBeGreaterThan(toc![1]!.startPage)
   expect(visibleText(reader)).toMatch(/^Morning/)
@@ -68,6 +68,27 @@ test.each([
   view.dispatchEvent(new CustomEvent('relocate', { detail: view.lastLocation }))
   await expect.poll(() => reader.all('onRelocated').length).toBeGreaterThan(reports)
   expect(reader.all('onRelocated').at(-1)!.origin).toBe('load')
+})
+
+test('chapters that share a file have places of their own in the contents', async () => {
+  const chapters = [{ body: `${body('Morning')}<h2 id="noon">Noon</h2>${body('Noon')}` }]
+  const href = 'text/chapter-1.xhtml'
+  const children = [
+    { title: 'Morning', href },
+    { title: 'Noon', href: `${href}#noon` },
+  ]
+  const reader = await openInFrame(
+    new Blob([buildEpub({ chapters, contents: [{ title: 'The day', children }] })]),
+  )
+  const places = () =>
+    reader
+      .all('onSetToc')
+      .at(-1)
+      ?.flatMap(({ startPercentage, subitems = [] }) => [
+        startPercentage,
+        ...subitems.map((entry) => entry.startPercentage?.toFixed(1)),
+      ])
+  await expect.poll(places).toEqual([null, '0.0', '0.5'])
 })
 
 describe('returns to the saved place', () => {

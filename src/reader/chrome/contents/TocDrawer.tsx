@@ -1,5 +1,6 @@
 import { type CSSProperties, Fragment, useRef } from 'react'
 import type { TocEntry } from '../../../../engine/src/protocol'
+import { percentOf } from '../../../ui/controls/Progress'
 import { SegmentedControl } from '../../../ui/controls/SegmentedControl'
 import { Icon } from '../../../ui/icons/Icon'
 import type { Bookmarks } from '../../marks/useBookmarks'
@@ -78,7 +79,9 @@ interface TocRowsProps {
 }
 
 function TocRows({ entries, depth = 0, ...shared }: TocRowsProps) {
-  return entries.map(({ label, href, startPercentage, subitems }, index) => {
+  return entries.map((entry, index) => {
+    const { label, href, subitems } = entry
+    const target = firstLinked(entry)
     const isCurrent = href !== '' && href === shared.currentHref
     return (
       <Fragment key={index}>
@@ -88,15 +91,28 @@ function TocRows({ entries, depth = 0, ...shared }: TocRowsProps) {
           style={{ '--depth': depth } as CSSProperties}
           data-current={isCurrent ? '' : undefined}
           aria-current={isCurrent}
-          onClick={() => shared.onChoose(href)}
+          disabled={!target}
+          onClick={() => target && shared.onChoose(target.href)}
         >
           <span className="one-line" lang="en">
             {label}
           </span>
-          <small className="num">{Math.round(startPercentage * 100)}%</small>
+          {target?.startPercentage != null && (
+            <small className="num">{percentOf(target.startPercentage)}%</small>
+          )}
         </button>
         {subitems && <TocRows {...shared} entries={subitems} depth={depth + 1} />}
       </Fragment>
     )
   })
+}
+
+/** A heading without a link of its own leads to the first entry below it. */
+function firstLinked(entry: TocEntry): TocEntry | undefined {
+  if (entry.href) return entry
+  for (const subitem of entry.subitems ?? []) {
+    const linked = firstLinked(subitem)
+    if (linked) return linked
+  }
+  return undefined
 }
