@@ -55,7 +55,7 @@ function addUnderFreeNames(files: PackFile[]): Promise<(StoredBytes | undefined)
     const known = await Promise.all(files.map(({ filename }) => getMediaRecord(filename)))
     const free = files.filter((_, at) => !known[at])
     if (free.length > 0) {
-      await db.media.bulkAdd(
+      await db.media.bulkPut(
         free.map(({ filename, bytes, mimeType }) => ({
           filename,
           data: new Blob([bytes]),

@@ -59,7 +59,7 @@ for (const layout of ['new', 'middle', 'old'] as const) {
     await expect(page.getByRole('heading', { name: 'cat' })).toBeVisible()
     await expect(page.locator('.vesk-play-btn').first()).not.toHaveClass(/missing/)
     await page.getByText(/轻触屏幕查看/).click()
-    await expect(page.getByText('{{c1::猫}}')).toBeVisible()
+    await expect(page.locator('.cloze')).toHaveText('猫')
     await expect(page.getByRole('img', { name: '照片' })).toHaveJSProperty('naturalWidth', 40)
     await expect(page.locator('[onerror]')).toHaveCount(0)
     await page.getByRole('button', { name: '简单' }).click()

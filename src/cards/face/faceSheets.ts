@@ -3,6 +3,7 @@ import stillness from '../../ui/styles/stillness.css?inline'
 import cardBase from './cardBase.css?inline'
 import cardNight from './cardNight.css?inline'
 import cardPaper from './cardPaper.css?inline'
+import cardSheet from './cardSheet.css?inline'
 import cardStylesheet from './cardStylesheet.css?inline'
 
 const CARD_STYLESHEET = [playButton, cardStylesheet, stillness].join('\n')
@@ -16,10 +17,11 @@ export function faceSheets(template = '', faceStyles = '', packMarkup = ''): CSS
   const knowsNight = /night_?mode/i.test(template + faceStyles)
   const setsColours = packMarkup && /color|background/i.test(template + faceStyles + packMarkup)
   const night = knowsNight ? cardNight : ''
+  const sheet = setsColours ? cardSheet : ''
   const paper = setsColours && !knowsNight ? cardPaper : ''
   // The app's own rules come behind the template's, so that they win over an equal rule.
   return [
-    cardBase + paper,
+    cardBase + sheet + paper,
     templateCss(template),
     night + CARD_STYLESHEET,
     templateCss(faceStyles),

@@ -133,8 +133,10 @@ test.each([
 ])('a template with %s in the dark', (_, css, ground) => {
   setTheme('dark')
   show({ html: 'a', css: `.card { color: black; background: white } ${css}` })
-  expect(getComputedStyle(face()).backgroundColor).toBe(ground)
-  setTheme('light')
+  const { backgroundColor, padding, borderRadius } = getComputedStyle(face())
+  expect([backgroundColor, padding]).toEqual([ground, '16px'])
+  flushSync(() => setTheme('light'))
+  expect(getComputedStyle(face())).toMatchObject({ padding, borderRadius })
 })
 
 test('dark text without a ground gets paper in the dark, and keeps its italics', () => {
