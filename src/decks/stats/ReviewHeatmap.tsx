@@ -37,20 +37,11 @@ export function ReviewHeatmap({ data }: { data: readonly HeatmapDay[] }) {
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll to earlier weeks */}
         <div className="stats-heatmap-weeks" tabIndex={0}>
           <svg width={width} height={HEIGHT} role="img" aria-label="每日复习次数">
-            {months.map(({ date, column, label }) => {
-              // A name that begins in the last column would be cut off.
-              const isLast = column === weeks - 1
-              return (
-                <text
-                  key={date}
-                  x={isLast ? width : column * HEATMAP_STEP}
-                  y={HEATMAP_TOP - 4}
-                  textAnchor={isLast ? 'end' : 'start'}
-                >
-                  {label}
-                </text>
-              )
-            })}
+            {months.map(({ date, column, label }) => (
+              <text key={date} x={column * HEATMAP_STEP} y={HEATMAP_TOP - 4}>
+                {label}
+              </text>
+            ))}
             {cells.map(({ date, count, column, row }) => (
               <rect
                 key={date}

@@ -28,7 +28,10 @@ export function heatColor(count: number, largest: number): string {
   return share >= 0.33 ? 'var(--heat-3)' : 'var(--heat-2)'
 }
 
-/** Puts consecutive days into one column a week, Sunday at the top, and names the months. */
+/**
+ * Puts consecutive days into one column a week, Sunday at the top, and names the months, except one
+ * that begins in the last column, where its name has no room.
+ */
 export function layOutHeatmap(days: readonly HeatmapDay[]) {
   const dateOf = ({ date }: HeatmapDay) => new Date(dayRange(date).start)
   const leading = days[0] ? dateOf(days[0]).getDay() : 0
@@ -37,8 +40,9 @@ export function layOutHeatmap(days: readonly HeatmapDay[]) {
     column: Math.floor((leading + index) / 7),
     row: (leading + index) % 7,
   }))
+  const weeks = Math.ceil((leading + days.length) / 7)
   const months = cells
-    .filter((cell) => dateOf(cell).getDate() === 1)
+    .filter((cell) => dateOf(cell).getDate() === 1 && cell.column < weeks - 1)
     .map((cell) => ({ ...cell, label: MONTH_LABELS[dateOf(cell).getMonth()] }))
-  return { cells, months, weeks: Math.ceil((leading + days.length) / 7) }
+  return { cells, months, weeks }
 }
