@@ -40,7 +40,9 @@ export function useReader(book: OpenBook, savesProgress: boolean): Reader {
   const [toc, setToc] = useState<TocEntry[]>([])
   useEffect(position.start, [])
   useEffect(exposure.start, [])
-  useEffect(time.start, [])
+  // A book that fails to open has not been read.
+  const isShown = status.state === 'ready'
+  useEffect(() => (isShown ? time.start() : undefined), [isShown, time.start])
 
   function notePositioned(): void {
     if (machine.state === 'ready' || machine.state === 'error') return

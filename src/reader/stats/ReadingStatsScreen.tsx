@@ -29,6 +29,9 @@ const RANGE_TABS = [
 
 const COLLAPSED_BOOKS = 3
 
+/** Beside what does not follow the chosen period. */
+const ALL_TIME = '全部时间'
+
 export function ReadingStatsScreen() {
   const { goBack } = useBackTarget({ fallback: ROUTES.bookshelf })
   const [period, setPeriod] = useState<Period>({ range: 'week', offset: 0 })
@@ -44,7 +47,7 @@ export function ReadingStatsScreen() {
               <Overview stats={stats} />
               <PeriodChart stats={stats} period={period} onChange={setPeriod} />
               {stats.bookRows.length > 0 && <Books rows={stats.bookRows} />}
-              <StatsSection title="阅读时段">
+              <StatsSection title="阅读时段" aside={ALL_TIME}>
                 <ReadingHoursChart data={stats.hourlyBars} />
               </StatsSection>
             </>
@@ -135,7 +138,7 @@ function Books({ rows }: { rows: ReadingBookRow[] }) {
   const [expanded, setExpanded] = useState(false)
   const state = { from: ROUTES.readingStats }
   return (
-    <StatsSection title="阅读书目">
+    <StatsSection title="阅读书目" aside={ALL_TIME}>
       <div className="reading-stats-books">
         {(expanded ? rows : rows.slice(0, COLLAPSED_BOOKS)).map((book) => (
           <button

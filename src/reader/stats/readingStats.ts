@@ -151,10 +151,13 @@ async function bookRows(sessions: ReadingSession[]): Promise<ReadingBookRow[]> {
   const books = new Map(shelf.map((book) => [book.id, book]))
   const progress = new Map(places.map(({ bookId, percentage }) => [bookId, percentage]))
   const times = timesBy(sessions, ({ bookId }) => bookId)
+  // Articles are books without a place on the shelf.
+  const others = await db.books.bulkGet([...times.keys()].filter((id) => !books.has(id)))
+  const otherTitles = new Map(others.map((book) => [book?.id, book?.title]))
   return [...times]
     .map(([bookId, totalMs]) => ({
       bookId,
-      title: books.get(bookId)?.title ?? `Book ${bookId}`,
+      title: books.get(bookId)?.title ?? otherTitles.get(bookId) ?? `Book ${bookId}`,
       totalMs,
       progress: progress.get(bookId) ?? 0,
       coverUrl: books.get(bookId)?.cover ?? '',

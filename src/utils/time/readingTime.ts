@@ -5,8 +5,9 @@ interface ReadingTimePart {
 
 export const MINUTE_MS = 60_000
 
-/** Whole hours and minutes, without a part that is 0; less than a minute counts as one. */
+/** Whole hours and minutes; a part of 0 only where nothing was read. Less than a minute counts as one. */
 export function readingTimeParts(ms: number): ReadingTimePart[] {
+  if (!(ms > 0)) return [{ value: 0, unit: 'mins' }]
   const minutes = Math.max(1, Math.floor(ms / MINUTE_MS))
   const parts: ReadingTimePart[] = [
     { value: Math.floor(minutes / 60), unit: 'hrs' },

@@ -23,7 +23,7 @@ test('reading days are listed by month, across the turn of the year', () => {
   ])
   expect(lines).toEqual([
     ['1月', '1 时 5 分', '今天', '昨天'],
-    ['2024年12月', '0 分', '5日'],
+    ['2024年12月', '不到 1 分', '5日'],
   ])
 })
 

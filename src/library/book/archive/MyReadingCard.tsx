@@ -44,8 +44,9 @@ export function MyReadingCard({ archive, plan, onOpenArchive }: MyReadingCardPro
 }
 
 function Duration({ ms }: { ms: number }) {
-  return durationParts(ms).map(({ value, unit }) => (
+  return durationParts(ms).map(({ isLess, value, unit }) => (
     <Fragment key={unit}>
+      {isLess && '不到 '}
       <b>{value}</b> {unit}{' '}
     </Fragment>
   ))

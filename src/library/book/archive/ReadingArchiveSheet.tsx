@@ -2,7 +2,7 @@ import type { Book, BookArchive } from '../../../db/database'
 import { Sheet } from '../../../ui/overlays/Sheet'
 import { factLine } from '../../../utils/text/factLine'
 import { formatCount } from '../figures'
-import { durationPartsZh, type Quantity, relativeDayLabel } from './archiveTexts'
+import { durationParts, type Quantity, relativeDayLabel } from './archiveTexts'
 import { BOOK_ACTIVITY_LEGEND, hasActivity } from './bookActivity'
 import './readingArchiveSheet.css'
 
@@ -48,9 +48,9 @@ export function ReadingArchiveSheet({
         </h3>
         {wasRead ? (
           <>
-            <ArchiveStatRow label="累计阅读" parts={durationPartsZh(archive.totalMs)} />
+            <ArchiveStatRow label="累计阅读" parts={durationParts(archive.totalMs)} />
             <ArchiveStatRow label="阅读天数" parts={[{ value: archive.dayCount, unit: '天' }]} />
-            <ArchiveStatRow label="平均每次" parts={durationPartsZh(archive.avgSessionMs)} />
+            <ArchiveStatRow label="平均每次" parts={durationParts(archive.avgSessionMs)} />
           </>
         ) : (
           <p className="t-sub sec">还没读过。打开这本书后，这里会累计时长和天数。</p>
@@ -92,8 +92,9 @@ function ArchiveStatRow({ label, parts }: { label: string; parts: Quantity[] }) 
     <p className="book-line archive-stat">
       {label}
       <span>
-        {parts.map(({ value, unit }) => (
+        {parts.map(({ isLess, value, unit }) => (
           <span key={unit}>
+            {isLess && <small className="t-small muted">不到</small>}
             <b>{formatCount(value)}</b>
             <small className="t-small muted">{unit}</small>
           </span>

@@ -6,6 +6,8 @@ import { MINUTE_MS, readingTimeParts } from '../../../utils/time/readingTime'
 import { formatCount } from '../figures'
 
 export interface Quantity {
+  /** Read as "不到", less than the value. */
+  isLess?: boolean
   value: number
   unit: string
 }
@@ -19,23 +21,18 @@ export interface ReadingMonth {
   days: ReadingDay[]
 }
 
-/** Less than a minute counts as one. */
-export function durationPartsZh(ms: number): Quantity[] {
+export function durationParts(ms: number): Quantity[] {
+  if (ms > 0 && ms < MINUTE_MS) return [{ isLess: true, value: 1, unit: '分' }]
   return readingTimeParts(ms).map(({ value, unit }) => ({
     value,
     unit: unit === 'hrs' ? '时' : '分',
   }))
 }
 
-/** Less than a minute counts as none. */
-export function durationParts(ms: number): Quantity[] {
-  return ms < MINUTE_MS ? [{ value: 0, unit: '分' }] : durationPartsZh(ms)
-}
-
 /** Such as "2 时 5 分". */
 export function formatHoursMinutesZh(ms: number): string {
   return durationParts(ms)
-    .map(({ value, unit }) => `${value} ${unit}`)
+    .map(({ isLess, value, unit }) => `${isLess ? '不到 ' : ''}${value} ${unit}`)
     .join(' ')
 }
 

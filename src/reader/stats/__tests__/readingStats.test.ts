@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { db, upsertReadingTime } from '../../../db/database'
+import { type Book, db, upsertReadingTime } from '../../../db/database'
 import { type ReadingRange, readingPeriodRange } from '../readingPeriod'
 import { computeReadingStats, hoursFromMorning, readingStatsCache } from '../readingStats'
 
@@ -37,6 +37,7 @@ test('time counts for its period; books and hours count over all days', async ()
     addedAt: 0,
     deletedAt: 5,
   })
+  await db.books.add({ id: 2, title: 'The tide', source: 'article' } as Book)
   await read(1, '2026-03-16', 7, 40_000)
   await read(2, '2026-03-16', 7, 40_000)
   await read(2, '2026-03-22', 5, 59_000)
@@ -47,7 +48,7 @@ test('time counts for its period; books and hours count over all days', async ()
   expect(week.dailyBars.map(({ ms }) => ms)).toEqual([80_000, 0, 0, 0, 0, 0, 0])
   expect(week.bookRows).toEqual([
     { bookId: 1, title: 'Emma', totalMs: 640_000, progress: 0, coverUrl: 'data:,' },
-    { bookId: 2, title: 'Book 2', totalMs: 99_000, progress: 0, coverUrl: '' },
+    { bookId: 2, title: 'The tide', totalMs: 99_000, progress: 0, coverUrl: '' },
   ])
   const hours = hoursFromMorning(week.hourlyBars)
   expect([hours[0]!.dateKey, hours[1]!.ms, hours[17]!.ms, hours[23]!.ms]).toEqual([
