@@ -16,7 +16,8 @@ test('the statistics count the right days, survive damaged settings and follow c
   await db.cards.bulkAdd(
     dueTimes.map((nextReviewAt, i) => makeCard({ id: i + 1, type: CardType.Review, nextReviewAt })),
   )
-  const log = { cardId: 1, ease: 3, interval: SEC_PER_DAY, lastInterval: 0, easeFactor: 2.5 }
+  const rested = { interval: SEC_PER_DAY, lastInterval: SEC_PER_DAY }
+  const log = { cardId: 1, ease: 3, easeFactor: 2.5, ...rested }
   await db.revlogs.bulkAdd([
     { ...log, reviewAt: NOW },
     { ...log, reviewAt: new Date(2025, 2, 2).getTime() },
