@@ -47,6 +47,8 @@ export {
   undoCardifyAction,
   undoQuickCard,
 } from './cards/wordCards'
+export * from './copy/cardCopy'
+export * from './copy/reviewCopy'
 export * from './days'
 export {
   getDeckDepth,

@@ -1,7 +1,7 @@
 import {
-  forEachRevlogBatch,
+  type CopiedReview,
+  forEachReviewBatch,
   LearnedCardCounter,
-  type RevlogEntry,
   revlogWatermark,
 } from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
@@ -46,9 +46,9 @@ export async function getReviewHistories(): Promise<ReviewHistories> {
 export async function readReviewHistories(now: number): Promise<ReviewHistories> {
   const cards = new Map<number, CardHistory>()
   const learned = new LearnedCardCounter()
-  const add = (log: RevlogEntry) => {
+  const add = (log: CopiedReview) => {
     learned.add(log)
-    if (log.source === 'article') return
+    if (log.isArticle) return
     const { cardId, ease, reviewAt } = log
     let history = cards.get(cardId)
     if (!history) {
@@ -61,6 +61,6 @@ export async function readReviewHistories(now: number): Promise<ReviewHistories>
     history.ratings[rating] += 1
     if (reviewAt >= now - RECENT_WINDOW_MS) history.recent.push({ rating, reviewAt })
   }
-  await forEachRevlogBatch((logs) => logs.forEach(add))
+  await forEachReviewBatch((logs) => logs.forEach(add))
   return { cards, learnedByDay: learned.countByDay() }
 }

@@ -1,4 +1,12 @@
-import { type Card, cardWordOf, db, revlogWatermark, SEC_PER_DAY } from '../db/database'
+import {
+  type Card,
+  type CardProgress,
+  cardWordOf,
+  db,
+  readCardProgress,
+  revlogWatermark,
+  SEC_PER_DAY,
+} from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
 import {
@@ -71,33 +79,38 @@ export async function rankDifficultCards(
   return rankHistories((await readReviewHistories(now)).cards, limit, now)
 }
 
+/** All cards are ranked by numbers alone; the texts are read of those that the list shows. */
 async function rankHistories(
   histories: CardHistories,
   limit: number,
   now: number,
 ): Promise<DifficultCardStat[]> {
-  const ids = [...histories.keys()].filter(
-    (id) => ratingTotal(histories.get(id)!.ratings) >= FEWEST_RATINGS,
-  )
+  const rated = [...histories].filter(([, { ratings }]) => ratingTotal(ratings) >= FEWEST_RATINGS)
+  const progress = await readCardProgress(rated.map(([id]) => id))
+  const ranked = rated
+    .flatMap(([cardId, history]) => {
+      const card = progress.get(cardId)
+      return card ? [{ cardId, ...rankOf(card, history, now) }] : []
+    })
+    .sort((a, b) => b.rankScore - a.rankScore || a.cardId - b.cardId)
   const stats: DifficultCardStat[] = []
-  for (let start = 0; start < ids.length; start += CARDS_AT_ONCE) {
-    for (const card of await db.cards.bulkGet(ids.slice(start, start + CARDS_AT_ONCE))) {
-      if (card && cardWordOf(card)) stats.push(statOf(card, histories.get(card.id)!, now))
-    }
+  for (let start = 0; start < ranked.length && stats.length < limit; start += CARDS_AT_ONCE) {
+    const batch = ranked.slice(start, start + CARDS_AT_ONCE)
+    const cards = await db.cards.bulkGet(batch.map(({ cardId }) => cardId))
+    cards.forEach((card, i) => {
+      if (card && cardWordOf(card)) stats.push({ ...textsOf(card), ...batch[i]! })
+    })
   }
-  stats.sort((a, b) => b.rankScore - a.rankScore || a.cardId - b.cardId)
   return stats.slice(0, limit)
 }
 
-function statOf(card: Card, history: CardHistory, now: number): DifficultCardStat {
+function rankOf({ interval, lapses }: CardProgress, history: CardHistory, now: number) {
   const { ratings: all, lastReviewAt } = history
   const recent = { ...NO_RATINGS }
   for (const { rating, reviewAt } of history.recent) {
     if (reviewAt >= now - RECENT_WINDOW_MS) recent[rating] += 1
   }
-  const { id, back, templateCss, contextSentence } = card
-  const lapses = card.lapses ?? 0
-  const intervalDays = Math.max(0, (card.interval ?? 0) / SEC_PER_DAY)
+  const intervalDays = Math.max(0, interval / SEC_PER_DAY)
   const weigh = (counts: RatingCounts) =>
     difficultyScore(counts) * lapseWeight(counts.again, lapses)
   const recentTotal = ratingTotal(recent)
@@ -106,10 +119,6 @@ function statOf(card: Card, history: CardHistory, now: number): DifficultCardSta
   const total = ratingTotal(all)
   const score = difficultyScore(all)
   return {
-    cardId: id,
-    front: cardWordOf(card),
-    back: back ?? '',
-    templateCss: templateCss ?? '',
     ...all,
     total,
     score,
@@ -119,6 +128,15 @@ function statOf(card: Card, history: CardHistory, now: number): DifficultCardSta
     severityLevel: difficultySeverity(score),
     againRate: all.again / total,
     lastReviewAt,
+  }
+}
+
+function textsOf(card: Card) {
+  const { back, templateCss, contextSentence } = card
+  return {
+    front: cardWordOf(card),
+    back: back ?? '',
+    templateCss: templateCss ?? '',
     ...(contextSentence !== undefined && { contextSentence }),
   }
 }

@@ -2,6 +2,7 @@
 
 import { db, readSetting } from '../db/database'
 import { createDatabaseCache } from '../db/databaseCache'
+import { outsideLiveQuery } from '../db/outsideLiveQuery'
 import { SETTINGS } from '../db/settingKeys'
 import { createSerialQueue, singleFlight } from '../utils/async'
 import { parseJsonRecord } from '../utils/json'
@@ -91,9 +92,4 @@ function testStampOf(stored: string): string {
   const test = parseJsonRecord(stored)
   if (!test) return stored || 'none'
   return `${test.testedAt ?? 0}:${test.date ?? ''}:${test.estimateSize ?? 0}`
-}
-
-/** A live query would copy every row that a build reads, and refuse the change log's writes. */
-function outsideLiveQuery<Value>(work: () => Promise<Value>): Promise<Value> {
-  return new Promise((resolve) => setTimeout(() => resolve(work())))
 }

@@ -1,3 +1,4 @@
+import { expireCardCopy } from '../../../db/copy/copyDatabase'
 import {
   ARCHIVED_DECK_NAME,
   type Card,
@@ -47,6 +48,7 @@ export async function restoreCards(
     db.cards.toArray(),
     db.decks.toArray().then(indexDecks),
   ])
+  await expireCardCopy()
   // The name only stands in for an unknown deck: the day decks of all books share their names.
   const deckIdOf = (entry: BackupCardEntry) =>
     deckIds.get(entry.deckId) ?? decks.byName.get(entry.deckName || UNNAMED_DECK)?.id

@@ -1,4 +1,5 @@
 import type { Table } from 'dexie'
+import { expireCardCopy } from '../../../db/copy/copyDatabase'
 import {
   type Card,
   db,
@@ -72,6 +73,7 @@ export async function restoreLegacyBackup(
       written += list.length
     }
     await db.settings.bulkPut(deviceFiles.filter((row) => row !== undefined))
+    await expireCardCopy()
     await reindexNewCardOrder()
     await forgetFormerCards()
     await rebuildBookShelf()

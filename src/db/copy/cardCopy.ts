@@ -1,0 +1,69 @@
+import { createSerialQueue } from '../../utils/async'
+import { outsideLiveQuery } from '../outsideLiveQuery'
+import { type Card, db } from '../schema'
+import { CARD_COPY, type Columns, packColumns, readCopy, storeCopy } from './copyDatabase'
+import { forEachReviewBatch } from './reviewCopy'
+
+/** What a card's reviews have made of it, as far as no index tells it. */
+export type CardProgress = Pick<Card, 'interval' | 'lapses'>
+
+interface CopiedCard extends CardProgress, Pick<Card, 'id'> {
+  /** Which reviews the card had. */
+  reviewStamp: number
+}
+
+const NONE = new Uint8Array()
+const NO_CARDS: Columns<CopiedCard> = { id: NONE, interval: NONE, lapses: NONE, reviewStamp: NONE }
+
+const CARDS_AT_ONCE = 250
+
+/** Fewer are read from their table each time. */
+const FEWEST_TO_COPY = 250
+
+const queueRead = createSerialQueue()
+
+/** The progress of these cards by their ids; leaves the page free meanwhile. */
+export function readCardProgress(
+  ids: readonly number[],
+): Promise<ReadonlyMap<number, CardProgress>> {
+  return outsideLiveQuery(() => queueRead(() => readProgress(ids)))
+}
+
+/** The review log tells which cards the copy lacks: a card progresses with its reviews alone. */
+async function readProgress(ids: readonly number[]): Promise<Map<number, CopiedCard>> {
+  const stamps = await stampReviews()
+  const copy = await readCopy(CARD_COPY, NO_CARDS)
+  const cards = new Map(unpackCards(copy.columns).map((card) => [card.id, card]))
+  const outdated = ids.filter((id) => cards.get(id)?.reviewStamp !== (stamps.get(id) ?? 0))
+  for (let start = 0; start < outdated.length; start += CARDS_AT_ONCE) {
+    for (const card of await db.cards.bulkGet(outdated.slice(start, start + CARDS_AT_ONCE))) {
+      if (!card) continue
+      const { id, interval = 0, lapses = 0 } = card
+      cards.set(id, { id, interval, lapses, reviewStamp: stamps.get(id) ?? 0 })
+    }
+  }
+  if (outdated.length >= FEWEST_TO_COPY) {
+    await storeCopy({ ...copy, columns: await packColumns([...cards.values()], NO_CARDS) })
+  }
+  return cards
+}
+
+/** The sum of the times of a card's reviews; it differs after every new or deleted one. */
+async function stampReviews(): Promise<Map<number, number>> {
+  const stamps = new Map<number, number>()
+  await forEachReviewBatch((reviews) => {
+    for (const { cardId, reviewAt } of reviews) {
+      stamps.set(cardId, (stamps.get(cardId) ?? 0) + reviewAt)
+    }
+  })
+  return stamps
+}
+
+function unpackCards({ id, interval, lapses, reviewStamp }: Columns<CopiedCard>): CopiedCard[] {
+  return Array.from(id, (cardId, at) => ({
+    id: cardId,
+    interval: interval[at]!,
+    lapses: lapses[at]!,
+    reviewStamp: reviewStamp[at]!,
+  }))
+}

@@ -1,0 +1,90 @@
+import Dexie, { type Table } from 'dexie'
+import { createTimeSlicer } from '../../utils/yieldToMain'
+import { db } from '../schema'
+
+type PackedNumbers = Uint8Array | Uint32Array | Float64Array
+
+/** One array for each field of the copied records, all in the same order. */
+export type Columns<Row> = Record<keyof Row, PackedNumbers>
+
+/** What the figures need of all records of one table. */
+interface Copy<Row> {
+  name: string
+  /** That of the main database, where an upgrade may change any record. */
+  version: number
+  /** Another one after every expiry, so that nothing read before it is stored after it. */
+  generation: number
+  columns: Columns<Row>
+}
+
+/**
+ * Packed copies of large tables: a browser hands over one large record many times faster than a
+ * hundred thousand small ones. They may vanish at any time, and lie in a database of their own, so
+ * that the user's data stay as every version of the app knows them.
+ */
+class CopyDatabase extends Dexie {
+  declare copies: Table<Copy<object>, string>
+
+  constructor() {
+    super('MemoryCardDB.copy')
+    this.version(1).stores({ copies: 'name' })
+  }
+}
+
+const copyDb = new CopyDatabase()
+
+/** The copy of that name; an empty one when there is none that can be trusted. */
+export async function readCopy<Row extends object>(
+  name: string,
+  empty: Columns<Row>,
+): Promise<Copy<Row>> {
+  const stored = await copyDb.copies.get(name).catch(warnOfCopy)
+  if (stored?.version === db.verno) return stored as Copy<Row>
+  const copy = { name, version: db.verno, generation: Math.random(), columns: empty }
+  await copyDb.copies.put(copy).catch(warnOfCopy)
+  return copy
+}
+
+export async function storeCopy<Row extends object>(copy: Copy<Row>): Promise<void> {
+  const store = async () => {
+    const stored = await copyDb.copies.get(copy.name)
+    if (stored?.generation === copy.generation) await copyDb.copies.put(copy)
+  }
+  await copyDb.transaction('rw', copyDb.copies, store).catch(warnOfCopy)
+}
+
+/**
+ * For a change of the cards' intervals or lapses that comes without a review. Call it in that
+ * transaction after its first request: until it ends, nobody else can read the old values.
+ */
+export function expireCardCopy(): Promise<void> {
+  return Dexie.waitFor(copyDb.copies.delete(CARD_COPY).catch(warnOfCopy))
+}
+
+export const CARD_COPY = 'cards'
+
+/** `empty` tells the fields. Leaves the page free between them. */
+export async function packColumns<Row extends object>(
+  rows: Row[],
+  empty: Columns<Row>,
+): Promise<Columns<Row>> {
+  const pause = createTimeSlicer()
+  const columns = { ...empty }
+  for (const field of Object.keys(empty) as (keyof Row)[]) {
+    columns[field] = packNumbers(rows.map((row) => Number(row[field])))
+    await pause()
+  }
+  return columns
+}
+
+/** In the smallest array that holds them exactly. */
+function packNumbers(values: number[]): PackedNumbers {
+  const candidates = [Uint8Array.from(values), Uint32Array.from(values)]
+  const exact = candidates.find((packed) => values.every((value, i) => value === packed[i]))
+  return exact ?? Float64Array.from(values)
+}
+
+/** Without the copy the figures come from the tables, only later. */
+function warnOfCopy(error: unknown): void {
+  console.warn('[copyDatabase]', error)
+}
