@@ -1,6 +1,6 @@
 import { createInertUrl } from '../utils/markup/inertUrl'
 import { createEmitter } from '../utils/store'
-import { db, type MediaRecord, type StoredBytes } from './schema'
+import { db, type MediaRecord, type NewRecord, type StoredBytes } from './schema'
 import { byteLengthOf, copyStoredBytes } from './storedBytes'
 
 const TOUCH_INTERVAL_MS = 10 * 60_000
@@ -43,30 +43,20 @@ export async function storeMedia(
   return id
 }
 
-/** As `storeMedia` for many files, all or none, in one transaction. */
-export async function storeMediaFiles(
-  files: {
-    filename: string
-    bytes: Uint8Array<ArrayBuffer> | Blob
-    mimeType: string
-    createdAt?: number
-    source?: string
-  }[],
-): Promise<void> {
+/** Adds files, all or none; a stored one stays, unless it is empty. */
+export async function addMediaFiles(files: NewMediaFile[]): Promise<void> {
   if (files.length === 0) return
-  const byName = new Map(files.map((file) => [file.filename, file]))
   await db.transaction('rw', db.media, async () => {
-    const records = [...byName.values()].map(async ({ filename, bytes, createdAt, ...file }) => ({
-      createdAt: createdAt ?? Date.now(),
-      ...(await getMediaRecord(filename)),
-      filename,
-      data: new Blob([bytes]),
-      ...file,
-    }))
-    await db.media.bulkPut(await Promise.all(records))
+    const stored = await Promise.all(files.map(({ filename }) => getMediaRecord(filename)))
+    const missing = files.flatMap((file, at) =>
+      byteLengthOf(stored[at]?.data) > 0 ? [] : { createdAt: Date.now(), ...stored[at], ...file },
+    )
+    await db.media.bulkPut(missing)
   })
-  invalidateMediaUrls([...byName.keys()])
+  invalidateMediaUrls(files.map(({ filename }) => filename))
 }
+
+type NewMediaFile = Omit<NewRecord<MediaRecord>, 'createdAt'> & { createdAt?: number }
 
 export function getMediaRecord(filename: string): Promise<MediaRecord | undefined> {
   return db.media.where('filename').equals(filename).first()

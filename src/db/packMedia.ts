@@ -10,6 +10,8 @@ export interface PackFile {
   filename: string
   bytes: Uint8Array<ArrayBuffer>
   mimeType: string
+  createdAt?: number
+  source?: string
 }
 
 export interface StoredFile {
@@ -56,11 +58,12 @@ function addUnderFreeNames(files: PackFile[]): Promise<(StoredBytes | undefined)
     const free = files.filter((_, at) => !known[at])
     if (free.length > 0) {
       await db.media.bulkPut(
-        free.map(({ filename, bytes, mimeType }) => ({
+        free.map(({ filename, bytes, mimeType, createdAt = Date.now(), source }) => ({
           filename,
           data: new Blob([bytes]),
           mimeType,
-          createdAt: Date.now(),
+          createdAt,
+          ...(source !== undefined && { source }),
         })),
       )
     }

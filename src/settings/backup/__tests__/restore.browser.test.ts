@@ -453,6 +453,31 @@ test('what was deleted or renamed of a pack does not come back from its file', a
   })
 })
 
+test('pictures of packs with equal names stay apart', async () => {
+  const cardOf = (guid: string) => ({ ...makeCard({ id: 1, front: guid }), id: undefined, guid })
+  const back = '<img src="1.jpg">'
+  const fill = async (guid: string) => {
+    await db.cards.add({ ...cardOf(guid), back })
+    await storeMedia('1.jpg', new Blob([guid]), 'image/jpeg', 5)
+    await storeMedia('cat.mp3', new Blob([guid]), 'audio/mpeg', 5, 'voice')
+  }
+  await fill('theirs')
+  const file = await exportFile()
+  await wipe()
+  await fill('ours')
+  for (const _ of ['once', 'again']) {
+    await restore(file)
+    const { cards, media } = await dump()
+    expect(cards).toMatchObject([{ back }, { back: '<img src="1 (2).jpg">' }])
+    expect(media).toMatchObject([
+      { filename: '1.jpg', data: 'ours' },
+      { filename: 'cat.mp3', data: 'ours', source: 'voice' },
+      { filename: '1 (2).jpg', data: 'theirs', createdAt: 5 },
+    ])
+    expect(media).toHaveLength(3)
+  }
+})
+
 test('older backups take the words of pack cards from the pack', async () => {
   await addPack()
   const file = await exportFile()

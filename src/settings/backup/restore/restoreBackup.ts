@@ -1,22 +1,15 @@
 import {
   type Card,
+  deleteUnnamedFiles,
   inImportQueue,
   rebuildBookShelf,
   savePackage,
-  storeMediaFiles,
 } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
 import { readPackCards } from '../../../decks/pack/importApkg'
-import { getMimeType } from '../../../decks/pack/packMedia'
 import { errorMessage } from '../../../utils/errorMessage'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
-import {
-  type BackupMediaEntry,
-  type BackupPackageEntry,
-  type BackupState,
-  MEDIA_FIELDS,
-  pickFields,
-} from '../backupFormat'
+import type { BackupPackageEntry, BackupState } from '../backupFormat'
 import { runAsOnlyRestore } from '../backupManager'
 import { damagedBackupError } from '../backupValidation'
 import { packCardKey } from './matchCards'
@@ -24,6 +17,7 @@ import type { ParsedBackup } from './readBackupFile'
 import { restoreBooks } from './restoreBooks'
 import type { PackCards } from './restoreCards'
 import { restoreLegacyBackup } from './restoreLegacyBackup'
+import { restoreMedia } from './restoreMedia'
 import type { ReportStep, RestoreListener, RestoreResult } from './restoreSteps'
 import { restoreStudyStateWithRollback } from './restoreStudyState'
 import { type UnpackedFiles, unpackFolders } from './unpackFolders'
@@ -33,8 +27,6 @@ interface RestoreOptions {
   /** Books that the user allowed to be taken out of the trash. */
   restoreTrashedIds?: number[]
 }
-
-const MEDIA_FILES_PER_WRITE = 50
 
 /** Merges a backup into the database; one in the legacy layout replaces the tables it holds. */
 export async function restoreBackup(
@@ -102,10 +94,16 @@ async function mergeBackup(
   )
 
   report(50, '恢复媒体文件…')
-  await restoreMedia(files.media, manifest.sourceMedia, report)
+  const media = await restoreMedia(files.media, manifest.sourceMedia, state, report)
 
   report(66, 'Step 3/3: 恢复学习状态…')
-  const counts = await restoreStudyStateWithRollback(state, { bookIdsByEntry, packCards }, report)
+  const counts = await restoreStudyStateWithRollback(
+    { ...state, cardSchedule: media.cards },
+    { bookIdsByEntry, packCards },
+    report,
+  )
+  // Of cards that the device has newer, with their own files.
+  if (media.newNames.size > 0) await deleteUnnamedFiles(media.newNames.values())
   return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size, addedBooks }
 }
 
@@ -145,30 +143,4 @@ async function restorePacks(
     report(Math.round((25 * (at + 1)) / names.length), `Step 1/3: 卡包 ${at + 1}/${names.length}`)
   }
   return names.length
-}
-
-async function restoreMedia(
-  files: UnpackedFiles,
-  listed: BackupMediaEntry[],
-  report: ReportStep,
-): Promise<void> {
-  const infos = new Map(listed.map((info) => [info.filename, info]))
-  const names = [...files.keys()]
-  for (let start = 0; start < names.length; start += MEDIA_FILES_PER_WRITE) {
-    const batch = names.slice(start, start + MEDIA_FILES_PER_WRITE)
-    await storeMediaFiles(
-      batch.map((filename) => ({
-        ...pickFields<Partial<BackupMediaEntry>, keyof BackupMediaEntry>(
-          infos.get(filename) ?? {},
-          MEDIA_FIELDS,
-        ),
-        filename,
-        bytes: files.get(filename)!,
-        mimeType: infos.get(filename)?.mimeType || getMimeType(filename),
-      })),
-    )
-    for (const name of batch) files.delete(name)
-    const done = start + batch.length
-    report(50 + Math.round((16 * done) / names.length), `恢复媒体 ${done}/${names.length}`)
-  }
 }

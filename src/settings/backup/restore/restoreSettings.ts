@@ -11,6 +11,8 @@ type JoinValues = (theirs: string, ours: string) => string
 const JOINS = new Map<Setting<unknown> | undefined, JoinValues>([
   [SETTINGS.vocabTest, chooseByAmount('testedAt')],
   [SETTINGS.dailySnapshot, chooseByAmount('totalLearned', 'studyTime')],
+  // The backup's cards come with the names of their pictures.
+  [SETTINGS.packMediaMap, (_, ours) => ours],
   [SETTINGS.vocabTestHistory, joinLists(({ date, estimateSize }) => `${date} ${estimateSize}`, 1)],
   [SETTINGS.spotCheckHistory, joinLists(({ roundId }) => String(roundId), -1)],
 ])

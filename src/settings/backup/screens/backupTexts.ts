@@ -45,5 +45,5 @@ function describeRestore(result: RestoreResult): string {
     '备份不含导入的词典，需要的话请重新导入。',
   ]
     .filter(Boolean)
-    .join('')
+    .join('\n')
 }
