@@ -74,7 +74,7 @@ export function FlashcardHomePage() {
           silent
           ready={showContent}
           className="home-content"
-          skeleton={<HomeSkeleton />}
+          skeleton={<HomeSkeleton hasDeck={deck !== null} />}
           minVisibleMs={MIN_SKELETON_MS}
           onSkeletonChange={setSkeletonShown}
         >

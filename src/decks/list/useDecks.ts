@@ -13,6 +13,7 @@ import {
   resolveActiveWordbook,
   setSelectedDeckId,
 } from '../../db/database'
+import { createDatabaseCache } from '../../db/databaseCache'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { cacheDeckStats, cacheDecks, readDeckCache } from './deckCache'
@@ -31,25 +32,27 @@ export interface DeckListState extends DeckStats {
 
 const NO_STATS: DeckStats = { dueCounts: new Map(), cardCounts: new Map() }
 
+/** The last counts of any screen, so that the next one knows the decks that were added there. */
+const latest = createDatabaseCache<{ stats?: DeckStats }>(() => ({}))
+
 /**
  * The decks and their counts, painted from the last visit until the database answers. A hidden
- * screen passes `counting` false and keeps its counts, so that ratings don't wait for a recount.
+ * screen passes `counting` false, so that ratings don't wait for a recount.
  */
 export function useDecks(counting = true): DeckListState {
   const [cached] = useState(readDeckCache)
   const returns = useReturnCount()
   const live = useLiveStoreQuery(readDecks, [returns], undefined)
   const counted = useLiveStoreQuery(
-    async () => (counting ? getAllDeckStats() : undefined),
+    async () => (counting ? countDecks() : undefined),
     [counting, returns, useTodayKey()],
     undefined,
   )
-  const [liveStats, setLiveStats] = useState<DeckStats>()
-  if (counted && counted !== liveStats) setLiveStats(counted)
+  const liveStats = counted ?? latest.contents.stats
 
   useEffect(() => {
     if (!live) return
-    cacheDecks(live.decks, live.savedId)
+    cacheDecks(live)
     repairSelection(withoutArchive(live.decks), live.savedId, cached.savedId)
   }, [live, cached])
   useEffect(() => {
@@ -66,8 +69,14 @@ export function useDecks(counting = true): DeckListState {
     tree,
     ready: records !== undefined,
     statsReady: live !== undefined && liveStats !== undefined,
-    activeWordbook: resolveActiveWordbook(decks, live?.activeId ?? null),
+    activeWordbook: resolveActiveWordbook(decks, (live ?? cached).activeId),
   }
+}
+
+async function countDecks(): Promise<DeckStats> {
+  const { contents } = latest
+  contents.stats = await getAllDeckStats()
+  return contents.stats
 }
 
 async function readDecks() {

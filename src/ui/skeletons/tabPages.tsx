@@ -10,21 +10,23 @@ import {
 } from './blocks'
 import './tabPages.css'
 
-export function HomeSkeleton() {
+export function HomeSkeleton({ hasDeck }: { hasDeck: boolean }) {
   return (
     <div className="sk-home" aria-hidden="true">
-      <div className="sk-home-band">
-        <Across style={{ height: 52 }}>
-          <SkeletonBlock w={28} h={36} r={2} />
-          <Down gap={6}>
-            <SkeletonBlock w="58%" h={15} />
-            <SkeletonBlock w="36%" h={11} />
-          </Down>
-          <SkeletonBlock w={72} h={11} />
-        </Across>
-      </div>
+      {hasDeck && (
+        <div className="sk-home-band">
+          <Across style={{ height: 52 }}>
+            <SkeletonBlock w={28} h={36} r={2} />
+            <Down gap={6}>
+              <SkeletonBlock w="58%" h={15} />
+              <SkeletonBlock w="36%" h={11} />
+            </Down>
+            <SkeletonBlock w={72} h={11} />
+          </Across>
+        </div>
+      )}
       <div className="sk-home-sheet">
-        <SkeletonBlock w={36} h={4} r={2} style={{ margin: '0 auto 12px' }} />
+        {hasDeck && <SkeletonBlock w={36} h={4} r={2} style={{ margin: '0 auto 12px' }} />}
         <Across style={{ height: 32, marginBottom: 12, padding: '0 4px' }}>
           <SkeletonBlock w={18} h={18} />
           <SkeletonBlock w={104} h={14} />
