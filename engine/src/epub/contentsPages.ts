@@ -1,6 +1,7 @@
 import type { EngineSection, TocItem } from '../shared/book'
 import type { BookFiles } from '../shared/files/zipLoader'
 import { collapseSpace } from '../shared/text/collapseSpace'
+import { ownTextFilter } from '../shared/text/ownText'
 import type { Resources } from './package'
 import { decodePath, withoutFragment } from './paths'
 
@@ -10,6 +11,9 @@ const FEWEST_TARGETS = 5
 /** How much of the contents a page must lead to: one that is named as contents, and any other. */
 const NAMED_COVERAGE = 0.8
 const COVERAGE = 0.9
+/** Room for a heading. A title page or a dedication in the same file is longer, and must be read. */
+const MOST_OTHER_TEXT = 60
+const BLOCKS = 'p, li, tr, dt, dd, div, section, blockquote, h1, h2, h3, h4, h5, h6'
 
 /**
  * Many books carry their table of contents as pages too. The reader has its own, so these pages leave
@@ -31,7 +35,14 @@ export async function hideContentsPages(
       section.linear = 'no'
     }
   }
-  for (const href of markedPages(resources)) hide(href)
+  for (const href of markedPages(resources)) {
+    const section = sections.find(({ id }) => id === href)!
+    try {
+      if (!holdsMore(await section.createDocument!())) hide(href)
+    } catch (error) {
+      console.warn(error)
+    }
+  }
   const unmarked = toc && (await findStaticTocPage(sections, toc, resources, files))
   if (unmarked) hide(unmarked)
   if (!toc || resources.hiddenTocHrefs.size === 0) return toc
@@ -85,8 +96,9 @@ async function findStaticTocPage(
       // Most chapters hold too few links to be worth parsing.
       const text = (await files.loadText(path)) ?? ''
       if ((text.match(/href/gi)?.length ?? 0) < fewestLinks) continue
-      const { links, linkShare } = await readLinks(section)
-      if (links.size < FEWEST_TARGETS) continue
+      const doc = await section.createDocument!()
+      const { links, linkShare } = readLinks(doc, section)
+      if (links.size < FEWEST_TARGETS || holdsMore(doc)) continue
       const coverage = [...targets].filter((target) => links.has(target)).length / targets.size
       if (isNamed ? coverage >= NAMED_COVERAGE : coverage >= COVERAGE && linkShare >= 0.5) {
         return path
@@ -113,8 +125,7 @@ function baseName(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1).replace(/\.[^.]*$/, '')
 }
 
-async function readLinks(section: EngineSection) {
-  const doc = await section.createDocument!()
+function readLinks(doc: Document, section: EngineSection) {
   const links = new Set<string>()
   let linkLength = 0
   for (const link of doc.querySelectorAll('a[href]')) {
@@ -125,6 +136,21 @@ async function readLinks(section: EngineSection) {
   }
   const length = collapseSpace(doc.body?.textContent ?? '').length
   return { links, linkShare: length > 0 ? linkLength / length : 0 }
+}
+
+/** Whether a page has more to read or to see than its links and what stands beside them. */
+function holdsMore(doc: Document): boolean {
+  const pictures = Array.from(doc.querySelectorAll('img, svg'))
+  if (pictures.some((picture) => !picture.closest('a'))) return true
+  const kinds = NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT
+  const walker = doc.createTreeWalker(doc.body, kinds, ownTextFilter)
+  let length = 0
+  while (walker.nextNode()) {
+    const { parentElement, data } = walker.currentNode as Text
+    const block = parentElement?.closest(BLOCKS)
+    if (block && !block.querySelector('a[href]')) length += collapseSpace(data).length
+  }
+  return length > MOST_OTHER_TEXT
 }
 
 /** An entry that leads into a hidden page goes with everything below it. */

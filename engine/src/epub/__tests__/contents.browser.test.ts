@@ -63,6 +63,13 @@ test.each<[string, EpubSource, string | undefined]>([
   ['not one that is mostly text', withPage(ALL + 'Some more text. '.repeat(8)), undefined],
   ['not one that leaves chapters out', withPage(links(3, 4, 5, 6, 7, 8, 9, 10)), undefined],
   [
+    'not one that the title page and the dedication stand on',
+    withPage(`<h1>The Ferry</h1><p>by Ann Boatman</p><p>To all who wait for it on the other side</p>
+      <p>${ALL}</p>`),
+    undefined,
+  ],
+  ['one with a heading', withPage(`<h1>Table of Contents</h1><p>${ALL}</p>`), chapter(2)],
+  [
     'a page that the package calls contents',
     { ...withPage('x'), guide: '<reference type="toc" href="text/chapter-2.xhtml"/>' },
     chapter(2),
