@@ -1,9 +1,9 @@
+import { isolate } from './footnotes/loneNote'
 import { type FindNote, type NoteType, noteAround, noteAt, noteTypeOf } from './footnotes/note'
 import { isFootnoteReference } from './footnotes/reference'
 import type { EngineBook } from './shared/book'
 import { LatestRequest } from './shared/latestRequest'
 import type { SectionDocument } from './shared/renderer'
-import { rangeFromTextOffsets, resolveSelectionOffsets } from './shared/text/textOffsets'
 import type { View } from './view'
 
 export { isFootnoteReference }
@@ -25,23 +25,6 @@ export interface FootnoteEvents {
     hidden: boolean
     target: Element | Range | null | undefined
   }
-}
-
-/** Copies of the whole chapters of notes that stand alone, with the place of the note in their text. */
-const origins = new WeakMap<Document, { chapter: Document; start: number }>()
-
-/** Positions are those of the chapter, so a range of a lone note must first be found there again. */
-export function rangeInChapter(range: Range): Range {
-  const doc = range.startContainer.ownerDocument!
-  const origin = origins.get(doc)
-  if (!origin) return range
-  const { selStart, selEnd } = resolveSelectionOffsets(doc.body, range)
-  const { chapter, start } = origin
-  if (selStart === selEnd) return range
-  // Found by the end of its first letter: the place before that also ends the text ahead of the note.
-  const found = rangeFromTextOffsets(chapter.body, start + selStart + 1, start + selEnd)
-  found?.setStart(found.startContainer, found.startOffset - 1)
-  return found ?? range
 }
 
 /** Shows the note behind a link by itself, in a second view of the same book. */
@@ -108,24 +91,4 @@ export class FootnoteHandler extends EventTarget {
   #emit<K extends keyof FootnoteEvents>(type: K, detail: FootnoteEvents[K]): void {
     this.dispatchEvent(new CustomEvent(type, { detail }))
   }
-}
-
-/** Leaves nothing but the note in the body. */
-function isolate(doc: Document, note: Element | Range): void {
-  if (!('startContainer' in note) && note.contains(doc.body)) return
-  const range = rangeOver(doc, note)
-  const { selStart: start } = resolveSelectionOffsets(doc.body, range)
-  origins.set(doc, { chapter: doc.cloneNode(true) as Document, start })
-  const contents = range.extractContents()
-  doc.body.replaceChildren(contents)
-}
-
-function rangeOver(doc: Document, note: Element | Range): Range {
-  if ('startContainer' in note) return note
-  const range = doc.createRange()
-  // A list item or an aside would bring its own number or frame along, a hidden note stay hidden.
-  const isHidden = getComputedStyle(note).display === 'none'
-  if (isHidden || note.matches('li, aside')) range.selectNodeContents(note)
-  else range.selectNode(note)
-  return range
 }

@@ -1,4 +1,5 @@
 import { sendToHost } from './hostEvents'
+import { page } from './page'
 
 /** The element in which notes open over the page; a view of the note fills its `main`. */
 export function footnoteDialog(): HTMLElement | null {
@@ -20,5 +21,6 @@ export function isFootNoteOpen(): boolean {
 export function closeFootNote(): void {
   const dialog = footnoteDialog()
   if (dialog) dialog.style.display = 'none'
+  page.note = undefined
   sendToHost('onFootnoteClose')
 }

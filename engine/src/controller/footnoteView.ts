@@ -16,9 +16,6 @@ const LAYOUT = {
   'bottom-margin': '0px',
 }
 
-/** The note in the dialog, for as long as no other takes its place. */
-let note: (SectionDocument & { view: View }) | null = null
-
 /** Puts the view of a note into the footnote dialog, which opens once the note is there. */
 export function replaceFootnote(view: View): void {
   const dialog = footnoteDialog()
@@ -27,9 +24,9 @@ export function replaceFootnote(view: View): void {
   clearSelection()
   for (const old of main.children) if (old instanceof View) old.close()
   main.replaceChildren(view)
+  page.note = view
   view.addEventListener('load', (event) => {
     const { doc, index } = (event as CustomEvent<SectionDocument>).detail
-    note = { view, doc, index }
     setSelectionHandler(view, doc, index)
     addStyleClasses(doc)
     readingFeaturesDocHandler(doc)
@@ -48,7 +45,9 @@ export function replaceFootnote(view: View): void {
 
 /** Reports what is selected in the note. */
 export function footnoteSelection(): void {
-  if (note) handleSelection(note.view, note.doc, note.index)
+  for (const { doc, index } of page.note?.renderer.getContents() ?? []) {
+    if (index !== undefined) handleSelection(page.note!, doc, index)
+  }
 }
 
 /** The note keeps its own weight and spacing, and the page shows through it. */

@@ -6,6 +6,8 @@ import type { View } from '../view'
 interface ReaderPage {
   /** Missing until the book is there. Commands can come earlier and then do nothing. */
   view?: View
+  /** The view of the note that is open over the page. */
+  note?: View
   /** Set while the first chapter loads; resolves when that has succeeded or failed. */
   firstChapter?: Promise<void>
   /** The chapter that counts as the one being read. */
@@ -27,6 +29,16 @@ export const page: ReaderPage = {
   origin: 'load',
   restoring: false,
   cardVisible: false,
+}
+
+/** Everything that shows text of the book: its own view, and that of an open note. */
+export function openViews(): View[] {
+  return [page.view, page.note].filter((view) => view !== undefined)
+}
+
+/** The chapters on screen, and behind them that of an open note. */
+export function openChapters(): RendererContent[] {
+  return openViews().flatMap((view) => view.renderer.getContents())
 }
 
 /** The chapters on screen, the current one first; none before the book is open. */

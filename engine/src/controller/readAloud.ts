@@ -3,7 +3,7 @@ import { wait } from '../paginator/animation'
 import type { TtsSentence, TtsSentenceInfo } from '../protocol'
 import type { RendererContent } from '../shared/renderer'
 import type { TTS } from '../tts'
-import { rangeOf } from '../view/navigation'
+import { findPlace } from '../view/navigation'
 import { jumps } from './navigation'
 import { page, shownChapters } from './page'
 
@@ -31,7 +31,7 @@ export async function ttsFromCfi(cfi: string): Promise<string> {
     const { index, anchor } = (await page.view?.resolveNavigation(cfi)) ?? {}
     const chapter = shownChapters().find((chapter) => chapter.index === index)
     const tts = chapter && initTts(chapter)
-    const range = tts && rangeOf(tts.doc, typeof anchor === 'function' ? anchor(tts.doc) : anchor)
+    const range = tts && findPlace(tts.doc, anchor)
     // The range of a sentence begins where the sentence before it ends, which is not meant.
     const text = range && (range.collapsed ? tts.from(range) : tts.fromPoint(range))
     if (text) return text

@@ -1,19 +1,18 @@
 import type { DocumentTouch } from '../shared/renderer'
-import type { ViewEvents } from '../view'
+import type { View, ViewEvents } from '../view'
 import { getWordRangeAtPoint } from '../word-range'
 import { framePlacement, toChapterPoint, toFractions } from './frameGeometry'
 import { sendToHost } from './hostEvents'
-import { page, shownChapters } from './page'
+import { page } from './page'
 import { isClickSuppressed } from './selection/customSelection'
 import { handleSelection } from './selection/payload'
 
 /** Looks up the tapped word, or reports a tap that hits none. */
-export function onClickView({ x, y, index }: ViewEvents['click-view']): void {
-  const { view, chapter, cardVisible } = page
-  const tapped = shownChapters().find((content) => index !== null && content.index === index)
-  const doc = tapped?.doc ?? chapter?.doc
-  if (!view || !doc || isClickSuppressed()) return
-  if (!cardVisible) {
+export function onClickView(view: View, { x, y, index }: ViewEvents['click-view']): void {
+  const tapped = view.renderer.getContents().find((content) => content.index === index)
+  const doc = tapped?.doc ?? page.chapter?.doc
+  if (!doc || isClickSuppressed()) return
+  if (!page.cardVisible) {
     // What has just been selected is reported by the selection itself.
     if (doc.getSelection()?.isCollapsed === false) return
     // A margin belongs to no chapter, though text can go on there out of sight.
@@ -25,6 +24,8 @@ export function onClickView({ x, y, index }: ViewEvents['click-view']): void {
         return
       }
     }
+    // The page's bars stay as they are while a note lies over them.
+    if (view === page.note) return
   }
   sendToHost('onClick', toFractions({ x, y }))
 }

@@ -30,7 +30,6 @@ export function wireReading(view: View): void {
     load: onChapterLoad,
     'preview-load': onPreviewLoad,
     relocate: onRelocated,
-    'click-view': onClickView,
   })
   listen<RendererEvents>(view.renderer, {
     'location-ready': () => sendToHost('onLocationReady'),
@@ -60,14 +59,15 @@ async function prepareView({ doc, resolve }: RendererEvents['prepare-view']): Pr
   }
 }
 
-/** Annotations, links and pictures, in the book as well as in a note. */
+/** Taps, annotations, links and pictures, in the book as well as in a note. */
 export function wireView(view: View): void {
   listen<ViewEvents>(view, {
     'create-overlay': ({ index }) => {
-      drawSection(index)
+      drawSection(view, index)
       const chapter = view.renderer.getContents().find((content) => content.index === index)
       if (chapter) highlightCode(chapter.doc)
     },
+    'click-view': (detail) => onClickView(view, detail),
     'draw-annotation': onDrawAnnotation,
     'show-annotation': (detail) => onShowAnnotation(view, detail),
     'click-image': ({ img }) => void sendImage(img.src),

@@ -1,7 +1,8 @@
-import { page, shownChapters } from '../controller/page'
+import { openChapters, page } from '../controller/page'
 import type { Commands, WordMarkEntry } from '../protocol'
 import { addStyleOnce, setRootAttribute } from '../shared/chapterRoot'
 import { LatestRequest } from '../shared/latestRequest'
+import { findPlace } from '../view/navigation'
 import { collectTierTargets } from './chapterDocuments'
 import { unwrapKeepChildren } from './domRevision'
 import { type TextMark, textsInPieces, visibleFirst, wrapParts } from './markedText'
@@ -44,7 +45,7 @@ export function ensureWordMarkCss(doc: Document): void {
 function markAll(entries: WordMarkEntry[], theme?: string): void {
   const isLatest = requests.begin()
   const words = new StagedWords(entries)
-  const chapters = new Map(shownChapters().map(({ doc, index }) => [doc, index]))
+  const chapters = new Map(openChapters().map(({ doc, index }) => [doc, index]))
   for (const doc of collectTierTargets().documents) {
     ensureWordMarkCss(doc)
     if (theme) setRootAttribute(doc, 'data-theme', theme)
@@ -129,8 +130,8 @@ function cfisIn(index: number, entries: WordMarkEntry[]): string[] {
 function savedPlace(doc: Document, cfi: string): SavedPlace | undefined {
   try {
     const { anchor } = page.view?.resolveCFI(cfi) ?? {}
-    const range = typeof anchor === 'function' ? anchor(doc) : anchor
-    if (typeof range !== 'object' || !range || !('startContainer' in range)) return undefined
+    const range = findPlace(doc, anchor)
+    if (!range) return undefined
     const { startContainer, startOffset, endContainer, endOffset } = range
     return { startContainer, startOffset, endContainer, endOffset }
   } catch {

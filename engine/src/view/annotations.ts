@@ -4,9 +4,9 @@ import type { NavigationTarget } from '../shared/book'
 import type { AnnotationLayer, SectionDocument } from '../shared/renderer'
 import { getWordRangeAtPoint } from '../word-range'
 import { type Annotation, emit } from './events'
-import { goTo, rangeOf, resolveNavigation } from './navigation'
-import { page } from './pageGlobals'
+import { findPlace, goTo, resolveNavigation } from './navigation'
 import { type AnnotatedContent, annotatedContent, type Reading } from './reading'
+import { isBesideNote } from './taps'
 
 const RIBBON_PREFIX = 'nuvik-ribbon:'
 const SEARCH_PREFIX = 'tessary-search:'
@@ -44,7 +44,7 @@ function onLayerClick(
   // A chapter that is entered again gets a new layer, which replaces this one.
   if (annotatedContent(reading, index)?.overlayer !== layer) return
   // A tap beside an open note only closes it.
-  if (page.isFootNoteOpen?.()) return
+  if (isBesideNote(event.currentTarget as Document)) return
   const [value, range] = layer.hitTest(event)
   if (!value || !range || SILENT_PREFIXES.some((prefix) => value.startsWith(prefix))) return
   event.preventDefault()
@@ -81,7 +81,7 @@ function draw(
   anchor: NavigationTarget['anchor'],
 ): void {
   const { value } = annotation
-  const place = rangeOf(doc, typeof anchor === 'function' ? anchor(doc) : anchor)
+  const place = findPlace(doc, anchor)
   if (!place) return
   if (value.startsWith(SEARCH_PREFIX)) {
     overlayer.add(value, place, Overlayer.outline, { color: SEARCH_COLOR })
@@ -102,6 +102,6 @@ export async function showAnnotation(reading: Reading, { value }: Annotation): P
   if (!target) return
   const { index, anchor } = target
   const doc = reading.renderer.getContents().find((content) => content.index === index)?.doc
-  const range = doc && rangeOf(doc, typeof anchor === 'function' ? anchor(doc) : anchor)
+  const range = doc && findPlace(doc, anchor)
   if (range) emit(reading.view, 'show-annotation', { value, index, range })
 }

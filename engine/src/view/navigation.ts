@@ -1,4 +1,5 @@
 import { fake, fromRange, isCFI, joinIndir } from '../epubcfi'
+import { findInNote } from '../footnotes/loneNote'
 import type { Anchor, MaybePromise, NavigationTarget, TocItem } from '../shared/book'
 import { resolveFakeSpineCFI } from '../shared/fakeSpineCfi'
 import type { ViewTarget } from './history'
@@ -179,7 +180,7 @@ export async function getTOCItemOf(
     if (!resolved) return undefined
     const { index, anchor } = resolved
     const doc = await reading.book.sections[index]!.createDocument!()
-    const range = rangeOf(doc, typeof anchor === 'function' ? anchor(doc) : anchor)
+    const range = findPlace(doc, anchor)
     return reading.progress?.toc.getProgress(index, range)
   } catch (error) {
     console.error(error)
@@ -188,8 +189,14 @@ export async function getTOCItemOf(
   }
 }
 
-/** The place that an anchor names, as a range; nothing for a mere fraction. */
-export function rangeOf(doc: Document, anchor: Anchor | null | undefined): Range | undefined {
+/** The place that an anchor names in a document, as a range; nothing for a mere fraction. */
+export function findPlace(doc: Document, anchor: NavigationTarget['anchor']): Range | undefined {
+  return findInNote(doc, (chapter) =>
+    rangeOf(chapter, typeof anchor === 'function' ? anchor(chapter) : anchor),
+  )
+}
+
+function rangeOf(doc: Document, anchor: Anchor | null | undefined): Range | undefined {
   if (typeof anchor !== 'object' || anchor === null) return undefined
   if ('startContainer' in anchor) return anchor
   const range = doc.createRange()

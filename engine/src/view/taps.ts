@@ -7,8 +7,10 @@ import type { Reading } from './reading'
 export function wireTaps(reading: Reading, doc: FixedLayoutDocument, index: number): void {
   const { renderer, view } = reading
   doc.addEventListener('click', ({ clientX, clientY }) => {
-    const inFootnote = (doc as { __isFootNote?: boolean }).__isFootNote
-    if (!inFootnote && closeNote()) return
+    if (isBesideNote(doc)) {
+      page.closeFootNote?.()
+      return
+    }
     if (renderer.cardGestureBusy) return
     if (doc.getSelection()?.type === 'Range') return
     // Fixed-layout pages are scaled as a whole.
@@ -23,7 +25,8 @@ export function wireTaps(reading: Reading, doc: FixedLayoutDocument, index: numb
 /** Catches the taps beside the text: on the margins, or below a short page. */
 export function wireMargins({ renderer, view }: Reading): void {
   renderer.addEventListener('click', (event) => {
-    if (closeNote()) {
+    if (page.isFootNoteOpen?.()) {
+      page.closeFootNote?.()
       // Without this the dialog would close the note a second time.
       event.stopPropagation()
       return
@@ -35,9 +38,7 @@ export function wireMargins({ renderer, view }: Reading): void {
   })
 }
 
-/** Closes an open note, for a tap beside it; returns false when there is none. */
-function closeNote(): boolean {
-  if (!page.isFootNoteOpen?.()) return false
-  page.closeFootNote?.()
-  return true
+/** Whether a note is open over this document. A tap beside a note only closes it. */
+export function isBesideNote(doc: Document & { __isFootNote?: boolean }): boolean {
+  return page.isFootNoteOpen?.() === true && !doc.__isFootNote
 }

@@ -72,6 +72,33 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   expect(dialog.style.display).toBe('none')
 })
 
+test('the words of a note answer taps and carry highlights, also when it is opened again', async () => {
+  const reader = await openInFrame(book)
+  const note = inNote(reader)
+  const tapWord = async () => {
+    await textAtRest(note)
+    await finger.tap(placeOf(note, 'kettle'))
+  }
+  await tapReference(reader)
+  await expect.poll(() => shownNotes(reader)).toBeDefined()
+  await tapWord()
+  const { text, cfi, source } = await reader.next('onSelectionEnd')
+  expect([text, source]).toEqual(['kettle', 'tap'])
+
+  reader.send('setCardVisible', false)
+  reader.send('addHighlight', { cfi })
+  await reader.caughtUp()
+  await tapWord()
+  expect(await reader.next('onAnnotationClick')).toMatchObject({ cfi, word: 'kettle' })
+
+  await finger.tap(placeOf(reader, 'boat'))
+  await reader.next('onFootnoteClose')
+  await tapReference(reader)
+  await expect.poll(() => shownNotes(reader)).toBeDefined()
+  await tapWord()
+  await expect.poll(() => reader.all('onAnnotationClick')).toHaveLength(2)
+})
+
 test('a note that is not where its link says is looked for in the book, not in the dialog', async () => {
   const body = '<p>A ferry<sup><a href="chapter-2.xhtml#gone">1</a></sup> is a boat.</p>'
   const chapters = [{ body }, { body: '<p>Notes</p>' }]

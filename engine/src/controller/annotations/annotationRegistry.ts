@@ -1,5 +1,5 @@
 import type { Annotation } from '../../view'
-import { page, shownChapters } from '../page'
+import { openChapters, openViews, page } from '../page'
 import { forgetAnnotation, storeAnnotation } from './annotationStore'
 
 /**
@@ -22,7 +22,9 @@ export class AnnotationRegistry {
     this.unregister(cfi)
     this.#entries.set(cfi, { index, annotation })
     storeAnnotation(index, annotation)
-    page.view?.addAnnotation(annotation).catch((error) => console.warn(this.#failure, cfi, error))
+    for (const view of openViews()) {
+      view.addAnnotation(annotation).catch((error) => console.warn(this.#failure, cfi, error))
+    }
   }
 
   unregister(cfi: string): void {
@@ -31,8 +33,9 @@ export class AnnotationRegistry {
     const { index, annotation } = entry
     this.#entries.delete(cfi)
     forgetAnnotation(index, annotation)
-    const chapter = shownChapters().find((content) => content.index === index)
-    chapter?.overlayer?.remove(annotation.value)
+    for (const chapter of openChapters()) {
+      if (chapter.index === index) chapter.overlayer?.remove(annotation.value)
+    }
   }
 
   clear(): void {

@@ -36,9 +36,9 @@ export async function renderAnnotations(list: Annotation[] | undefined): Promise
 }
 
 /** Draws everything that belongs to a section, for example on a new annotation layer. */
-export function drawSection(index: number): void {
+export function drawSection(view: View, index: number): void {
   for (const annotation of annotations.get(index) ?? []) {
-    page.view?.addAnnotation(annotation).catch((error) => console.error(error))
+    view.addAnnotation(annotation).catch((error) => console.error(error))
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Commands } from '../../protocol'
-import { rangeOf } from '../../view/navigation'
-import { page, shownChapters } from '../page'
+import { findPlace } from '../../view/navigation'
+import { openChapters, page } from '../page'
 import { getContextRoot, sentenceAround } from '../selection/sentence'
 import { alongLines } from './alongLines'
 import { drawSentence, drawUnderline } from './lookupShape'
@@ -14,12 +14,12 @@ export function showLookupHighlight({ cfi, color }: Commands['showLookupHighligh
   if (!cfi || !page.view) return
   try {
     const target = page.view.resolveCFI(cfi)
-    const chapter = shownChapters().find(({ index }) => index === target?.index)
+    // A word of a note can also be on the page below.
+    const chapter = openChapters().findLast(({ index }) => index === target?.index)
     if (!target || !chapter?.overlayer) return
     hideLookupHighlight()
     const { doc, overlayer } = chapter
-    const { anchor } = target
-    const word = rangeOf(doc, typeof anchor === 'function' ? anchor(doc) : anchor)
+    const word = findPlace(doc, target.anchor)
     if (!word) return
     const paragraph = getContextRoot(word)
     const sentence = sentenceAround(word, paragraph) ?? word
@@ -34,7 +34,7 @@ export function showLookupHighlight({ cfi, color }: Commands['showLookupHighligh
 }
 
 export function hideLookupHighlight(): void {
-  for (const { overlayer } of shownChapters()) {
+  for (const { overlayer } of openChapters()) {
     overlayer?.remove(SENTENCE_KEY)
     overlayer?.remove(WORD_KEY)
   }

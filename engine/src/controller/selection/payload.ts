@@ -1,4 +1,4 @@
-import { rangeInChapter } from '../../footnotes'
+import { rangeInChapter } from '../../footnotes/loneNote'
 import type { ScreenPoint, SelectionPosition, SelectionSource } from '../../protocol'
 import { buildContextSentence } from '../../sentence'
 import { buildSnapshotFromRange } from '../../shared/text/contextSnapshot'
