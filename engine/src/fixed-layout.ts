@@ -74,6 +74,14 @@ export class FixedLayout extends HTMLElement implements Renderer {
     return section ? this.book!.sections.indexOf(section) : -1
   }
 
+  /** True once the last page is seen, be it in front or beside the front page. */
+  get atEnd(): boolean {
+    const { spread, side } = this.#wanted
+    const last = this.rtl ? 'left' : 'right'
+    const isHidden = this.#isPortrait && side !== last && this.#spreads[spread]?.[last]
+    return spread >= 0 && spread === this.#spreads.length - 1 && !isHidden
+  }
+
   async goTo(target: MaybePromise<NavigationTarget | null | undefined>): Promise<void> {
     const section = this.book?.sections[(await target)?.index ?? -1]
     if (!section) return

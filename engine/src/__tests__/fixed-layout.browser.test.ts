@@ -98,6 +98,18 @@ test.each([
   expect(spreads).toEqual(expected)
 })
 
+test.each([
+  ['both pages of a spread', LANDSCAPE, [false, true]],
+  ['a page by itself', PORTRAIT, [false, false, false, true]],
+] as const)('the book ends with its last page, seeing %s', async (_, screen, expected) => {
+  const { renderer } = openBook(screen, [{}, {}, {}, {}])
+  await renderer.goTo({ index: 0 })
+  for (const isEnd of expected) {
+    expect(renderer.atEnd).toBe(isEnd)
+    await renderer.next()
+  }
+})
+
 test('a spread fills the screen and is scaled as one', async () => {
   const { renderer, host, screen } = openBook(LANDSCAPE, [{}, {}])
   await renderer.goTo({ index: 1 })

@@ -67,7 +67,7 @@ export function readerStyleFromSettings(
     customCSSEnabled: false,
     useBookStyles: false,
     justify: true,
-    hyphenate: false,
+    hyphenate: true,
     backgroundImage: null,
     bgimgBlur: 10,
     bgimgOpacity: 100,

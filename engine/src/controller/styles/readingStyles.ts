@@ -42,6 +42,8 @@ const UNCENTRED_BLOCKS = TEXT_TAGS.map(
   (tag) => `${tag}:where(:not(blockquote *, .${CENTER_CLASS}))`,
 ).join()
 
+const INLINE_TAGS = ['a', 'b', 'small', 'span', 'strong', 'sup']
+
 /** A paragraph with nothing but a picture in it, alone, in a span or behind a link. */
 const LONE_PICTURE = `img:only-child:not(.${TEXT_PICTURE_CLASS})`
 const PICTURE_BLOCKS = ['p', 'div'].flatMap((tag) => [
@@ -143,6 +145,12 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       },
     ),
     rule(UNCENTRED_BLOCKS, {}, unlessBookStyles({ 'text-align': alignmentOf(style) })),
+    // A number in a box of its own inherits the indent, and would be broken in two by it.
+    rule(
+      INLINE_TAGS.map((tag) => `:where(${tag})`).join(),
+      {},
+      unlessBookStyles({ 'text-indent': 0 }),
+    ),
     rule(['blockquote', ...TEXT_TAGS.map((tag) => `blockquote ${tag}`)].join(), {
       'text-indent': 0,
     }),
@@ -296,5 +304,7 @@ function familyOf(fontName: string | undefined): string | null {
 }
 
 function alignmentOf({ textAlign, justify }: Partial<ReaderStyle>): string | undefined {
-  return textAlign === 'auto' ? (justify ? 'justify' : 'start') : textAlign
+  const alignment = textAlign === 'auto' ? (justify ? 'justify' : 'start') : textAlign
+  // The renderer knows where lines are too short for it.
+  return alignment === 'justify' ? 'var(--nuvik-justify, justify)' : alignment
 }

@@ -30,6 +30,19 @@ test('lengths that count from the screen follow it', async () => {
   await expect.poll(height).toBe(400)
 })
 
+test.each([
+  ['short lines without hyphens', 'some words', 380, 'start'],
+  ['long lines', 'some words', 640, 'justify'],
+  ['lines that end anywhere', '一些文字', 380, 'justify'],
+])('a page knows how to align %s', async (_, text, width, alignment) => {
+  const body = `<p>${text}</p>`
+  // A language for which no browser has rules.
+  const book = openBook([{ body, root: 'lang="tlh"' }], { width })
+  await book.paginator.goTo({ index: 0 })
+  const { documentElement: root } = book.paginator.getContents()[0]!.doc
+  expect(root.style.getPropertyValue('--nuvik-justify')).toBe(alignment)
+})
+
 test('a style sheet that cannot be read leaves the viewport lengths of the others to be fixed', async () => {
   const link = '<link rel="stylesheet" href="http://127.0.0.1:9/gone.css"/>'
   const { doc } = await show(`${link}<div>Text</div>`, 'div { height: 50dvh }')

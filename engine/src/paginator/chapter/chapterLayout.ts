@@ -52,6 +52,12 @@ export function pageLengthOf(layout: PagesLayout, writing: Writing): number {
   return writing.vertical ? layout.height : layout.width
 }
 
+/** Of a chapter in horizontal writing that has been laid out. */
+export function lineLengthOf(doc: Document, { flow, columnWidth, gap }: ChapterLayout): number {
+  if (flow === 'paginated') return columnWidth
+  return Math.min(columnWidth, doc.documentElement.clientWidth - gap)
+}
+
 /** Turns the document into a strip of columns that overflows its root element page by page. */
 export function layOutPages(doc: Document, layout: PagesLayout, writing: Writing): void {
   const { width, height, topMargin, bottomMargin } = layout

@@ -4,6 +4,7 @@ import { frameLoaded } from '../../shared/frameLoaded'
 import type { AnnotationLayer } from '../../shared/renderer'
 import { holdSection, type SectionHold } from '../../shared/sectionHold'
 import { lastPaintedPage } from '../lastPaintedPage'
+import { fitAlignment } from './alignment'
 import { adaptLengths } from './bookLengths'
 import {
   type ChapterLayout,
@@ -192,6 +193,7 @@ export class ChapterView {
     if (!doc?.defaultView || !this.#layout) return
     limitMediaSize(doc, this.#layout, this.#writing)
     if (!this.#writing.vertical) {
+      fitAlignment(doc, this.#layout)
       fitWideBlocks(doc, this.#layout, () => this.#overlayer?.redraw())
     }
     this.expand()

@@ -1,4 +1,4 @@
-import { type ChapterLayout, setStyles } from './chapterLayout'
+import { type ChapterLayout, lineLengthOf, setStyles } from './chapterLayout'
 import type { Writing } from './direction'
 
 /** Keeps pictures and videos within the page, in one piece, whatever size the book gives them. */
@@ -24,13 +24,13 @@ function sizeLimits(
   layout: ChapterLayout,
   writing: Writing,
 ): Record<string, string> {
-  const { margin, topMargin, bottomMargin, columnWidth, gap } = layout
+  const { margin, topMargin, bottomMargin } = layout
   if (layout.flow === 'paginated') {
     // Beyond the text lie the controls of the app.
     const margins = Math.max(2 * margin, topMargin + bottomMargin)
     if (!writing.vertical) {
       return {
-        'max-width': within(element, columnWidth),
+        'max-width': within(element, lineLengthOf(element.ownerDocument, layout)),
         'max-height': `${layout.height - margins}px`,
       }
     }
@@ -40,8 +40,8 @@ function sizeLimits(
     }
   }
   if (writing.vertical) return { 'max-height': 'none' }
-  const content = element.ownerDocument.documentElement.clientWidth - gap
-  return { 'max-width': within(element, Math.min(columnWidth, content)), 'max-height': 'none' }
+  const lineLength = lineLengthOf(element.ownerDocument, layout)
+  return { 'max-width': within(element, lineLength), 'max-height': 'none' }
 }
 
 /**

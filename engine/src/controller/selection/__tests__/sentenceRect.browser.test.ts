@@ -44,6 +44,15 @@ function boxesOnPage(range: Range): Box[] {
     })
 }
 
+/** Left and right edge of the text. */
+function columnOnPage(reader: ReaderFrame): number[] {
+  const { body, defaultView } = reader.chapter().doc
+  const offset = defaultView!.frameElement!.getBoundingClientRect().left
+  return [...body.getClientRects()]
+    .map(({ left, right }) => [left + offset, right + offset])
+    .find(([left, right]) => left! >= 0 && right! <= innerWidth)!
+}
+
 function allTextOnPage(reader: ReaderFrame): Box[] {
   return reader
     .view()
@@ -94,9 +103,7 @@ test.each<[string, PageTurnStyle, string, (reader: ReaderFrame) => unknown]>([
   expect(top).toBeCloseTo(Math.min(...own.map((box) => box.top)), 0)
   expect(bottom).toBeCloseTo(Math.max(...own.map((box) => box.bottom)), 0)
   const boxes = allTextOnPage(reader)
-  const column = boxes.filter((box) => box.right - box.left > 0.7 * innerWidth)
-  expect(left).toBeCloseTo(Math.min(...column.map((box) => box.left)), 0)
-  expect(right).toBeCloseTo(Math.max(...column.map((box) => box.right)), 0)
+  expect([left, right].map(Math.round)).toEqual(columnOnPage(reader).map(Math.round))
 
   // A panel that ends at any of the edges cuts no letters, and none is missing where one could end.
   const cut = boxes.filter((box) => edges.some((y) => y > box.top + 0.5 && y < box.bottom - 0.5))
