@@ -4,7 +4,9 @@ import type { Entry, Sources } from './entries.ts'
 
 const RAREST_RANK = 60_000
 /** Above what a sense of the source can reach. */
-const GIVEN_PROMINENCE = 1000
+const GIVEN_PROMINENCE = 2000
+/** Above what a rendering of the lexicon can reach. */
+const EVERYDAY_PROMINENCE = 4000
 
 /**
  * Makes the Chinese terms that lead to an entry, with their prominence. Those that the team gives a
@@ -37,12 +39,15 @@ export function createChineseIndexer(sources: Sources) {
     const add = (term: string, prominence: number) =>
       terms.set(term, Math.max(prominence, terms.get(term) ?? 0))
     const frequency = Math.round(
-      400 * (1 - Math.log(Math.min(rank, RAREST_RANK)) / Math.log(RAREST_RANK)),
+      1200 * (1 - Math.log(Math.min(rank, RAREST_RANK)) / Math.log(RAREST_RANK)),
     )
 
     const given = formOf ? termsGivenToForm(word, formOf) : termsGivenTo(word)
     for (const [place, term] of given.entries()) {
-      add(term, GIVEN_PROMINENCE + Math.round(600 / (1 + place)) + frequency)
+      add(term, GIVEN_PROMINENCE + Math.round(200 / (1 + place)) + frequency)
+    }
+    for (const { term, place } of everydayTerms.get(word) ?? []) {
+      add(term, EVERYDAY_PROMINENCE - place)
     }
     if (formOf || (!isSingleWord(word) && !wordnet.lemmas.has(word))) return terms
 
@@ -54,10 +59,10 @@ export function createChineseIndexer(sources: Sources) {
       if (isNote) continue
       for (const [place, sense] of senses.entries()) {
         const bare = withoutRemarks(sense)
-        addSense(bare, Math.round(600 / (1 + place + row / 2)) + frequency)
+        addSense(bare, Math.round(200 / (1 + place + row / 2)) + frequency)
         if (bare.length < 2 || !ranks.has(word)) continue
         for (const term of segmentChinese(bare)) {
-          addSense(term, Math.round(100 / (1 + place)) + Math.round(frequency / 4))
+          addSense(term, Math.round(50 / (1 + place)) + Math.round(frequency / 8))
         }
       }
     }

@@ -49,6 +49,11 @@ export function readEcdict(): Ecdict {
   return words
 }
 
+export function emptyRow(word: string): EcdictRow {
+  const columns = { phonetic: '', translation: '', collins: '', oxford: '', tag: '' }
+  return { word, ...columns, bnc: '', frq: '', exchange: '' }
+}
+
 export function cocaRankOf(ecdict: Ecdict, word: string): number {
   return ecdict.get(word)?.cocaRank ?? NO_RANK
 }

@@ -2,7 +2,7 @@ import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates.ts'
 import { foldText } from '../../src/utils/text/foldText.ts'
 import { compareText, isSingleWord, NO_RANK } from './common.ts'
 import type { EntryRow } from './database.ts'
-import { cocaRankOf, type Ecdict, type EcdictWord } from './ecdict.ts'
+import { cocaRankOf, type Ecdict, type EcdictWord, emptyRow } from './ecdict.ts'
 import type { EverydayTerms } from './everydayTerms.ts'
 import type { Ranks } from './frequencyTable.ts'
 import {
@@ -27,6 +27,9 @@ export interface Entry extends EntryRow {
   formOf?: string
 }
 
+const NAME_FIELDS = ['人名', '地名']
+const NAME_GLOSS = /（[^）]*(?:人名|姓|[男女]子名|地名)/
+
 type EntryContent = Pick<Entry, 'lines' | 'pos' | 'x'>
 
 export interface Sources {
@@ -45,8 +48,9 @@ export interface Sources {
 export function buildEntries(sources: Sources): Entry[] {
   const records = new Map(sources.ecdict)
   for (const [word, { place }] of sources.lexicon) {
-    // The source has no accents.
-    const record = records.get(word) ?? records.get(foldText(word))
+    // The source has no accents, and lacks phrases of today such as "power bank".
+    const record =
+      records.get(word) ?? records.get(foldText(word)) ?? phraseOf(word, sources.ecdict)
     if (!record) throw new Error(`${place}: the source has no "${word}"`)
     records.set(word, record)
   }
@@ -76,6 +80,12 @@ export function buildPronunciations(
     .map((word) => [word, transcribe(word)])
 }
 
+/** A phrase that the source lacks, though it has each of its words. */
+function phraseOf(phrase: string, ecdict: Ecdict): EcdictWord | undefined {
+  if (isSingleWord(phrase) || !phrase.split(' ').every((word) => ecdict.has(word))) return undefined
+  return { rows: [emptyRow(phrase)], cocaRank: NO_RANK, examTags: new Set() }
+}
+
 function buildEntry(word: string, record: EcdictWord, sources: Sources): Entry | undefined {
   const { wordnet, ranks, lexicon } = sources
   const own = lexicon.get(word)
@@ -90,7 +100,7 @@ function buildEntry(word: string, record: EcdictWord, sources: Sources): Entry |
   const isSounded = own || isSingleWord(word) || record.rows.some(({ phonetic }) => phonetic)
   return {
     word,
-    spelling: own?.spelling ?? record.rows[0].word.trim(),
+    spelling: own?.spelling ?? sourceSpelling(word, record, content.lines),
     // The sound of most phrases says nothing new.
     p: isSounded ? sources.transcribe(word) : undefined,
     t: formatGlosses(content.lines),
@@ -133,6 +143,16 @@ function sourceContent(
     pos: lemma && lines.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
     x: exampleOf(word, lines, sources.wordnet),
   }
+}
+
+/** The source writes many names small. */
+function sourceSpelling(word: string, { rows }: EcdictWord, [line]: GlossLine[]): string {
+  const [sense = ''] = line?.senses ?? []
+  const written = /^（(\p{Lu}\p{L}+)）人名/u.exec(sense)?.[1]
+  if (written?.toLowerCase() === word) return written
+  const isName = NAME_FIELDS.includes(line?.field ?? '') || NAME_GLOSS.test(sense)
+  const spelling = rows[0].word.trim()
+  return isName && isSingleWord(word) ? spelling[0]!.toUpperCase() + spelling.slice(1) : spelling
 }
 
 function lemmaOfOwnForm({ spelling, parts: [main] }: LexiconEntry, { inflections }: Sources) {

@@ -1,8 +1,16 @@
 import { readFileSync } from 'node:fs'
 import type { Lexicon } from './lexicon.ts'
 
-/** By lower-case English word: the Chinese terms that lead to it, with the part of speech meant. */
-export type EverydayTerms = Map<string, { term: string; pos: string }[]>
+interface EverydayTerm {
+  term: string
+  /** The part of speech meant. */
+  pos: string
+  /** From 0, for the plainest of the term's words. */
+  place: number
+}
+
+/** By lower-case English word: the Chinese terms that lead to it. */
+export type EverydayTerms = Map<string, EverydayTerm[]>
 
 const FILE = 'lists/everydayTerms.txt'
 
@@ -13,7 +21,7 @@ export function readEverydayTerms(lexicon: Lexicon): EverydayTerms {
   for (const [index, line] of lines.entries()) {
     if (!line || line.startsWith('#')) continue
     const [term = '', ...written] = line.split(' ')
-    for (const item of written.join(' ').split(', ')) {
+    for (const [place, item] of written.join(' ').split(', ').entries()) {
       const [, namedPos, word = ''] = /^([a-z]+\.)? ?(.*)$/.exec(item) ?? []
       const parts = lexicon.get(word)?.parts ?? []
       const rendered = parts.find(({ renderings }) => renderings.includes(term))?.pos
@@ -21,7 +29,7 @@ export function readEverydayTerms(lexicon: Lexicon): EverydayTerms {
       if (!pos || !parts.some((part) => part.pos === pos)) {
         throw new Error(`${FILE}:${index + 1}: the lexicon has no "${item}"`)
       }
-      terms.set(word, [...(terms.get(word) ?? []), { term, pos }])
+      terms.set(word, [...(terms.get(word) ?? []), { term, pos, place }])
     }
   }
   return terms

@@ -47,7 +47,6 @@ export interface ZhCandidate {
   word: string
   pos?: string
   t: string
-  rank: number
 }
 
 export interface PhraseEntry {

@@ -25,7 +25,8 @@ const NO_RANK = 999_999
 const FUZZY_WORD_LIMIT = 20_000
 
 const PLAIN_WORD_IN_RANGE = "word >= ? AND word < ? AND word NOT GLOB '*[^a-z-]*' ORDER BY word"
-const CANDIDATE_COLUMNS = 'e.word, e.pos, e.t, c.r'
+const CANDIDATE_COLUMNS = 'e.word, e.pos, e.t'
+const FREQUENT_FIRST = 'c.r IS NULL, c.r'
 const JOIN_RANK = 'LEFT JOIN coca_rank c ON c.word = e.word'
 
 /**
@@ -60,7 +61,7 @@ export function prepareQueries(
   const pronunciation = prepareExtra('SELECT ipa FROM pron WHERE word = ?')
   const chinesePrefix = prepareExtra(
     `SELECT ${CANDIDATE_COLUMNS} FROM zh_index z JOIN entries e ON e.rowid = z.rid ${JOIN_RANK}
-     WHERE z.term >= ? AND z.term < ? ORDER BY z.prom DESC LIMIT 64`,
+     WHERE z.term >= ? AND z.term < ? ORDER BY z.prom DESC, ${FREQUENT_FIRST} LIMIT 64`,
   )
 
   const spellingOf = (word: string) => toText(spelling?.all(word)[0]?.[0]) || word
@@ -89,7 +90,7 @@ export function prepareQueries(
         () => 'e.rowid IN (SELECT rid FROM zh_index WHERE term >= ? AND term < ?)',
       )
       const sql = `SELECT ${CANDIDATE_COLUMNS} FROM entries e ${JOIN_RANK}
-        WHERE ${conditions.join(' AND ')} LIMIT 128`
+        WHERE ${conditions.join(' AND ')} ORDER BY ${FREQUENT_FIRST} LIMIT 128`
       return toCandidates(database.query(sql, ...segments.flatMap(prefixRange)))
     },
   }
@@ -123,8 +124,8 @@ function parseExamplesField(text: string): DictEntry['x'] {
   return Array.isArray(parsed) ? parsed : text
 }
 
-function toCandidate([, pos, t, rank]: SqlRow): Omit<ZhCandidate, 'word'> {
-  return { pos: pos === null ? undefined : toText(pos), t: toText(t), rank: toRank(rank) }
+function toCandidate([, pos, t]: SqlRow): Omit<ZhCandidate, 'word'> {
+  return { pos: pos === null ? undefined : toText(pos), t: toText(t) }
 }
 
 function toText(value: SqlValue | undefined): string {
