@@ -33,10 +33,18 @@ export function Cover({ title, src, small, alt = '', loading, className }: Cover
       </span>
     )
   }
+  // Chinese may break anywhere.
+  const words = title.match(/[\p{Script=Latin}’']+/gu) ?? []
+  const longestWord = Math.max(1, ...words.map(({ length }) => length))
   return (
     <span
       className={classNames('cover book-cover-tint', className)}
-      style={{ '--book-cover-h': deckCoverHue(title) } as CSSProperties}
+      style={
+        {
+          '--book-cover-h': deckCoverHue(title),
+          '--longest-word': longestWord,
+        } as CSSProperties
+      }
       aria-hidden={!alt}
     >
       <Icon name="book" size={small ? 16 : undefined} />
