@@ -218,7 +218,9 @@ test('a card edited during a custom review is shown as saved', async ({ page }) 
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 
-  test('a finger pulls the cover open and one tap on the grabber shuts it', async ({ page }) => {
+  test('a finger pulls the cover open, and a tap on the grabber or the wheel shuts it', async ({
+    page,
+  }) => {
     await openWith(page, HISTORY)
     await button(page, '查看学习统计').waitFor()
     const session = await page.context().newCDPSession(page)
@@ -241,5 +243,11 @@ test.describe('on a touch screen', () => {
     await button(page, '收起封面').tap()
     await expect.poll(stageHeight).toBe(132)
     await expect(page.locator('.home')).toHaveAttribute('data-cover', 'collapsed')
+
+    await button(page, '展开封面').click()
+    await expect.poll(stageHeight).toBe(380)
+    await page.mouse.move(200, 280)
+    await page.mouse.wheel(0, 120)
+    await expect.poll(stageHeight).toBe(132)
   })
 })

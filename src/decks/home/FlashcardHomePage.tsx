@@ -49,7 +49,7 @@ export function FlashcardHomePage() {
   const taskBarRef = useRef<HTMLDivElement>(null)
   const grabberRef = useRef<HTMLButtonElement>(null)
   const [collapsed, setCollapsed] = useState(true)
-  const { touchHandlers, isTouchRecent, toggle } = useCollapsingHeader({
+  const { scrollHandlers, isTouchRecent, toggle } = useCollapsingHeader({
     collapsed,
     setCollapsed: useCallback((collapses) => {
       setCollapsed(collapses)
@@ -69,7 +69,7 @@ export function FlashcardHomePage() {
       style={{ '--deck-h': cover.hue } as CSSProperties}
     >
       <HomeHeader inView={inView} inverted={deck !== null && !collapsed && inView} />
-      <main ref={scrollRef} className="scroll-view home-scroll" {...touchHandlers}>
+      <main ref={scrollRef} className="scroll-view home-scroll" {...scrollHandlers}>
         <SkeletonGate
           silent
           ready={showContent}

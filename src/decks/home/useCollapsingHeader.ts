@@ -1,4 +1,4 @@
-import { type RefObject, type TouchEvent, useRef } from 'react'
+import { type RefObject, type TouchEvent, useRef, type WheelEvent } from 'react'
 import { dragProgress, releaseVelocity, settleCollapsed, type TouchSample } from './collapsePhysics'
 import { type CoverMotion, createCoverMotion } from './coverMotion'
 
@@ -32,7 +32,7 @@ const SCROLL_TOP_EPSILON = 0.5
 const VELOCITY_MAX_SAMPLES = 16
 const TOUCH_RECENT_MS = 500
 
-/** Lets a finger on the home's scroll container drag the cover open and shut. */
+/** Lets a finger on the home's scroll container drag the cover open and shut, and the wheel shut. */
 export function useCollapsingHeader(options: CollapsingHeaderOptions) {
   const { collapsed, setCollapsed, rootRef, taskBarRef, tapTargetRef } = options
   const motionRef = useRef<CoverMotion>(null)
@@ -100,8 +100,13 @@ export function useCollapsingHeader(options: CollapsingHeaderOptions) {
     }
   }
 
+  /** The page can't be scrolled under an open cover. */
+  function onWheel({ deltaY }: WheelEvent) {
+    if (!collapsed && deltaY > 0) motion().settle(true)
+  }
+
   return {
-    touchHandlers: { onTouchStart, onTouchMove },
+    scrollHandlers: { onTouchStart, onTouchMove, onWheel },
     /** The click that follows a touch on the tap target must not toggle a second time. */
     isTouchRecent: () => performance.now() - lastTouchAt.current < TOUCH_RECENT_MS,
     toggle: (target = !collapsed) => motion().settle(target),
