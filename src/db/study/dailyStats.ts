@@ -1,6 +1,7 @@
 import { addDays, dateKey, startOfDay } from '../../utils/time/days'
+import { readCardProgress } from '../copy/cardCopy'
 import { createDatabaseCache } from '../databaseCache'
-import { type Card, CardType, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
+import { type Card, CardType, db, MATURITY_SECS, type RevlogEntry, SEC_PER_DAY } from '../schema'
 import {
   type DailySnapshot,
   readAllDailySnapshots,
@@ -88,27 +89,33 @@ export async function getRetentionStats(): Promise<RetentionStats> {
   return { today, ...contents.latest.periods }
 }
 
-export function computeDistribution(
-  cards: readonly Pick<Card, 'type' | 'interval' | 'nextReviewAt'>[],
-): CardDistribution {
-  const counts: CardDistribution = {
-    newCount: 0,
-    learningCount: 0,
-    relearningCount: 0,
-    youngCount: 0,
-    matureCount: 0,
-    suspendedCount: 0,
-    total: cards.length,
+/** From the indexes and the copy, since the texts of all cards take seconds to read. */
+export async function getCardDistribution(): Promise<CardDistribution> {
+  const { New, Learn, Relearn, Review } = CardType
+  const [total, suspended, ...idsByType] = await db.transaction('r', db.cards, () =>
+    Promise.all([
+      db.cards.count(),
+      db.cards.where('nextReviewAt').equals(-1).primaryKeys(),
+      ...[New, Learn, Relearn, Review].map((type) =>
+        db.cards.where('type').equals(type).primaryKeys(),
+      ),
+    ]),
+  )
+  const isSuspended = new Set(suspended)
+  const active = idsByType.map((ids) => ids.filter((id) => !isSuspended.has(id)))
+  const [newCount = 0, learningCount = 0, relearningCount = 0] = active.map((ids) => ids.length)
+  const reviewing = active[3]!
+  const progress = await readCardProgress(reviewing)
+  const mature = reviewing.filter((id) => (progress.get(id)?.interval ?? 0) >= MATURITY_SECS)
+  return {
+    newCount,
+    learningCount,
+    relearningCount,
+    youngCount: reviewing.length - mature.length,
+    matureCount: mature.length,
+    suspendedCount: suspended.length,
+    total,
   }
-  for (const { type, interval, nextReviewAt } of cards) {
-    if (nextReviewAt === -1) counts.suspendedCount++
-    else if (type === CardType.New) counts.newCount++
-    else if (type === CardType.Learn) counts.learningCount++
-    else if (type === CardType.Relearn) counts.relearningCount++
-    else if (type === CardType.Review && interval >= MATURITY_SECS) counts.matureCount++
-    else if (type === CardType.Review) counts.youngCount++
-  }
-  return counts
 }
 
 /** Replaces the snapshot of the day that `now` tells; the times are in seconds. */

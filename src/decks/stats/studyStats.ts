@@ -1,20 +1,18 @@
 import {
-  buildRedistributedByDay,
-  type Card,
   type CardDistribution,
-  computeDistribution,
   db,
+  forEachReviewBatch,
+  getCardDistribution,
   getDailyStats,
   getPostponedSetting,
   getRetentionStats,
-  getRevlogsInRange,
+  parseRedistributedIds,
   type RetentionStats,
-  type RevlogEntry,
   revlogWatermark,
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { formatDateKeyLabel } from '../../utils/time/dateText'
-import { addDays, dateKey, daysBetween } from '../../utils/time/days'
+import { addDays, dateKey, daysBetween, startOfDay } from '../../utils/time/days'
 import { HEATMAP_WEEKDAY_LABELS, type HeatmapDay } from './heatmap'
 
 /** Everything the statistics screen shows. Reviews made in daily articles don't count. */
@@ -56,13 +54,12 @@ export const studyStatsCache = createKeyedPrefetchCache<undefined, StudyStats>({
 
 export async function loadStudyStats(): Promise<StudyStats> {
   const now = Date.now()
-  const start = heatmapStart(now)
-  const [cards, logs, retention, [snapshot], postponed] = await Promise.all([
-    db.cards.toArray(),
-    getRevlogsInRange(start, now),
+  const [distribution, forecastDays, heatmap, retention, [snapshot]] = await Promise.all([
+    getCardDistribution(),
+    forecastFrom(now),
+    countReviewsByDay(heatmapStart(now), now),
     getRetentionStats(),
     getDailyStats(1),
-    getPostponedSetting(),
   ])
   return {
     today: {
@@ -70,10 +67,10 @@ export async function loadStudyStats(): Promise<StudyStats> {
       retention: retention.today.retention * 100,
       studyTime: snapshot?.studyTime ?? 0,
     },
-    forecastDays: forecastOf(cards, postponed, now),
-    distribution: computeDistribution(cards),
+    forecastDays,
+    distribution,
     retention,
-    heatmap: countReviewsByDay(logs, start, now),
+    heatmap,
   }
 }
 
@@ -92,30 +89,28 @@ async function studyStatsStamp(): Promise<string> {
   return JSON.stringify(parts)
 }
 
-function forecastOf(cards: readonly Card[], postponed: string | null, now: number): ForecastDay[] {
-  const counts = new Map<number, number>()
-  for (const { nextReviewAt } of cards) {
-    if (nextReviewAt <= now) continue
-    const day = daysBetween(now, nextReviewAt)
-    counts.set(day, (counts.get(day) ?? 0) + 1)
-  }
-  const redistributed = buildRedistributedByDay(cards, postponed, now)
-  return Array.from({ length: FORECAST_DAYS }, (_, index) => {
+async function forecastFrom(now: number): Promise<ForecastDay[]> {
+  const postponed = parseRedistributedIds(await getPostponedSetting())
+  const days = Array.from({ length: FORECAST_DAYS }, async (_, index) => {
     const day = index + 1
-    const date = new Date(addDays(now, day))
-    const key = dateKey(date.getTime())
+    const start = addDays(startOfDay(now), day)
+    const due = db.cards.where('nextReviewAt').between(start, addDays(start, 1))
+    const ids = await due.primaryKeys()
+    const date = new Date(start)
+    const key = dateKey(start)
     const weekday = `周${HEATMAP_WEEKDAY_LABELS[date.getDay()]}`
     return {
       day,
       label: ['明天', '后天'][index] ?? `${day}d`,
-      count: counts.get(day) ?? 0,
-      redistributedCount: redistributed.get(day)?.size ?? 0,
+      count: ids.length,
+      redistributedCount: ids.filter((id) => postponed.has(id)).length,
       dateKey: key,
       dateLabel: `${formatDateKeyLabel(key)} · ${weekday}`,
       monthDay: `${date.getMonth() + 1}/${date.getDate()}`,
       weekday,
     }
   })
+  return Promise.all(days)
 }
 
 /** The Sunday on or before the same date six months ago. */
@@ -125,15 +120,21 @@ function heatmapStart(now: number): number {
   return addDays(date.getTime(), -date.getDay())
 }
 
-/** `logs` are in the order of their times, so no log needs a date of its own. */
-function countReviewsByDay(logs: readonly RevlogEntry[], start: number, now: number): HeatmapDay[] {
-  let next = 0
-  return Array.from({ length: daysBetween(start, now) + 1 }, (_, index) => {
-    const end = addDays(start, index + 1)
-    let count = 0
-    for (; next < logs.length && logs[next]!.reviewAt < end; next++) {
-      if (logs[next]!.source !== 'article') count++
+async function countReviewsByDay(start: number, now: number): Promise<HeatmapDay[]> {
+  const days = daysBetween(start, now) + 1
+  const bounds = Array.from({ length: days + 1 }, (_, index) => addDays(start, index))
+  const counts = bounds.map(() => 0)
+  // Most reviews fall on the day of the one before.
+  let day = 0
+  await forEachReviewBatch((reviews) => {
+    for (const { reviewAt, isArticle } of reviews) {
+      if (isArticle || !(reviewAt >= start && reviewAt <= now)) continue
+      while (reviewAt < bounds[day]!) day--
+      while (reviewAt >= bounds[day + 1]!) day++
+      counts[day]! += 1
     }
-    return { date: dateKey(addDays(start, index)), count }
   })
+  return bounds
+    .slice(0, days)
+    .map((time, index) => ({ date: dateKey(time), count: counts[index]! }))
 }

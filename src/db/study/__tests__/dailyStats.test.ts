@@ -6,8 +6,8 @@ import {
   type Card,
   CardType,
   computeDayRetention,
-  computeDistribution,
   db,
+  getCardDistribution,
   getDailySession,
   getDailyStats,
   getRetentionStats,
@@ -133,20 +133,19 @@ test('figures that are saved at midnight stay with the day that ends', async () 
   expect(await getDailyStats(2)).toMatchObject([{ totalLearned: 0 }, { totalLearned: 7 }])
 })
 
-test('cards are counted by their state', () => {
+test('cards are counted by their state', async () => {
   const mature = 21 * day
-  const card = (fields: Partial<Card>) => makeCard({ id: 1, ...fields })
-  expect(
-    computeDistribution([
-      card({}),
-      card({ type: CardType.Learn }),
-      card({ type: CardType.Relearn }),
-      card({ type: CardType.Review, interval: mature - 1 }),
-      card({ type: CardType.Review, interval: mature }),
-      card({ type: CardType.Review, interval: mature, nextReviewAt: -1 }),
-      card({ type: 9 as CardType }),
-    ]),
-  ).toEqual({
+  const cards: Partial<Card>[] = [
+    {},
+    { type: CardType.Learn },
+    { type: CardType.Relearn },
+    { type: CardType.Review, interval: mature - 1 },
+    { type: CardType.Review, interval: mature },
+    { type: CardType.Review, interval: mature, nextReviewAt: -1 },
+    { type: 9 as CardType },
+  ]
+  await db.cards.bulkAdd(cards.map((fields, i) => makeCard({ id: i + 1, ...fields })))
+  expect(await getCardDistribution()).toEqual({
     newCount: 1,
     learningCount: 1,
     relearningCount: 1,
