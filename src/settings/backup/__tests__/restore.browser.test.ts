@@ -146,6 +146,22 @@ test('a restored shelf knows when a book was last opened', async () => {
   expect(await getShelfBooks()).toMatchObject([{ lastOpenedAt: entry!.lastOpenedAt }])
 })
 
+test('a restored book is on the shelf as soon as it is stored', async () => {
+  for (const name of ['one.txt', 'two.txt']) await addBook(name)
+  const file = await exportFile()
+  await wipe()
+  const counts: Promise<number[]>[] = []
+  const onProgress = ({ message }: RestoreProgress) => {
+    if (message.startsWith('Step 2/3: 电子书')) {
+      counts.push(Promise.all([db.books.count(), db.bookShelf.count()]))
+    }
+  }
+  await restore(file, { onProgress })
+  const [first] = await Promise.all(counts)
+  expect(first![0]).toBeGreaterThan(0)
+  expect(first![1]).toBe(first![0])
+})
+
 test('any ZIP reader finds the entries, without trashed books and empty media', async () => {
   const bookId = await fillEveryTable()
   await trashBook(await addBook('trashed.txt'))
@@ -505,6 +521,7 @@ async function fillDevice(): Promise<void> {
   await setSetting('vocab_test_latest', '{"testedAt":1,"estimateSize":4000}')
   await setSetting('vocab_test_history', '[{"date":"2025-01-01","estimateSize":4000}]')
   await setSetting('vocab_status_snapshot', '{"wind":"newMastered"}')
+  await setSetting('deleted_learned_cards', '{"2025-01-01":2}')
   await setSetting('vocab_snapshot_total', '9')
 }
 
@@ -539,6 +556,7 @@ async function goOn(): Promise<void> {
     '[{"date":"2025-01-01","estimateSize":4000},{"date":"2025-02-01","estimateSize":5000}]',
   )
   await setSetting('vocab_status_snapshot', '{"wind":"newMastered","sea":"newMastered"}')
+  await setSetting('deleted_learned_cards', '{"2025-01-01":2,"2025-01-02":1}')
   await setSetting('vocab_snapshot_total', '10')
 }
 
@@ -552,13 +570,16 @@ test('an older backup takes nothing back that was done since', async () => {
   for (const name of Object.keys(before)) expect(after[name], name).toEqual(before[name])
 })
 
-test('a newer backup brings a device up to date without doubling anything', async () => {
+test('a newer backup brings a device up to date, also at the second attempt', async () => {
   await fillDevice()
   await goOn()
   const file = await exportFile()
   const newer = await dump()
   await wipe()
   await fillDevice()
+  failWrites('vocabChangeLog')
+  await expect(restore(file)).rejects.toThrow('disk full')
+  vi.restoreAllMocks()
   await restore(file)
   const after = await dump()
   const countRows = (tables: typeof after) =>

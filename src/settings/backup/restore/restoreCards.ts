@@ -61,11 +61,11 @@ export async function restoreCards(
   const firstOldIds = new Map<string, number>()
   const repeats: { oldId: number; firstOldId: number }[] = []
   for (const entry of entries) {
-    const { oldId, guid, front = '', back, createdAt } = entry
+    const { oldId, guid, front, back, createdAt } = entry
     const match = matches.get(entry)
     const deckId =
       deckIdOf(entry) ?? match?.deckId ?? (await addDeck(entry.deckName || UNNAMED_DECK, decks))
-    const fields = { ...pickFields(entry, CARRIED_FIELDS), front }
+    const fields = { ...pickFields(entry, CARRIED_FIELDS), ...(front && { front }) }
 
     // Deck and front alone make no repeat: another back is another sense of the word.
     const content = guid ? undefined : JSON.stringify([deckId, front, back, createdAt])
@@ -165,5 +165,5 @@ async function addDeck(name: string, { byName }: DeckIndex): Promise<number> {
 }
 
 function blankCard() {
-  return { ...UNSTUDIED, back: '', randomOrder: 0, createdAt: Date.now() }
+  return { ...UNSTUDIED, front: '', back: '', randomOrder: 0, createdAt: Date.now() }
 }

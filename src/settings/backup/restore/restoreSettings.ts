@@ -11,6 +11,7 @@ type JoinValues = (theirs: string, ours: string) => string
 const JOINS = new Map<Setting<unknown> | undefined, JoinValues>([
   [SETTINGS.vocabTest, chooseByAmount('testedAt')],
   [SETTINGS.dailySnapshot, chooseByAmount('totalLearned', 'studyTime')],
+  [SETTINGS.deletedLearnedCards, joinCounts],
   // The backup's cards come with the names of their pictures.
   [SETTINGS.packMediaMap, (_, ours) => ours],
   [SETTINGS.vocabTestHistory, joinLists(({ date, estimateSize }) => `${date} ${estimateSize}`, 1)],
@@ -90,6 +91,15 @@ function chooseByAmount(...fields: string[]): JoinValues {
     const leads = fields.map((field) => numberOrZero(backup?.[field]) - numberOrZero(own?.[field]))
     return (leads.find((lead) => lead !== 0) ?? 0) > 0 || !own ? theirs : ours
   }
+}
+
+/** The larger count of each day. */
+function joinCounts(theirs: string, ours: string): string {
+  const joined = parseJsonRecord(ours) ?? {}
+  for (const [day, count] of Object.entries(parseJsonRecord(theirs) ?? {})) {
+    joined[day] = Math.max(numberOrZero(joined[day]), numberOrZero(count))
+  }
+  return JSON.stringify(joined)
 }
 
 /** Both lists' entries once each by date, `direction` being -1 for a list that begins with the newest. */
