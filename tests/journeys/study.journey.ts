@@ -41,7 +41,8 @@ async function chooseInMenu(page: Page, name: string | RegExp) {
 test('a whole day: a review, a new card with its steps, the end and what was done', async ({
   page,
 }) => {
-  await study(page, cardsOf(DUE, NEW))
+  const settings = [{ key: 'daily_card_cap', value: '1' }]
+  await study(page, cardsOf(DUE, NEW, NEW), { settings })
   await expect(heading(page, 'ceaselessly')).toBeVisible()
   await expect(counts(page)).toHaveText(/新卡1.*学习中0.*待复习1/)
   await rate(page, '良好')
@@ -60,6 +61,12 @@ test('a whole day: a review, a new card with its steps, the end and what was don
   await expect(
     page.getByRole('button', { name: /^vulnerable，复习 3 次，最近一次良好/ }),
   ).toBeVisible()
+
+  // The book has more new words, but not for today.
+  await page.goto('/#/')
+  await expect(page.getByRole('button', { name: '今日无待学卡片' })).toBeDisabled()
+  await expect(page.locator('.home-task')).toContainText('0 待复习 · 0 新卡')
+  await expect(page.getByRole('button', { name: '查看学习统计' })).toContainText('2 张 · 1 天')
 })
 
 test('leaving and coming back goes on with the same numbers', async ({ page }) => {
