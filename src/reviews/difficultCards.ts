@@ -7,8 +7,9 @@ import {
   revlogWatermark,
   SEC_PER_DAY,
 } from '../db/database'
+import { createDatabaseCache } from '../db/databaseCache'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
-import { useCachedLiveValue } from '../platform/prefetch/useCachedLiveValue'
+import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import {
   type CardHistories,
   type CardHistory,
@@ -26,12 +27,8 @@ import {
   ratingTotal,
 } from './difficulty'
 
-export interface DifficultCardStat extends RatingCounts {
+interface RankedCard extends RatingCounts {
   cardId: number
-  /** The card's word. */
-  front: string
-  back: string
-  templateCss: string
   total: number
   /** From 0 to 100. */
   score: number
@@ -43,6 +40,13 @@ export interface DifficultCardStat extends RatingCounts {
   /** From 0 to 1. */
   againRate: number
   lastReviewAt: number
+}
+
+export interface DifficultCardStat extends RankedCard {
+  /** The card's word. */
+  front: string
+  back: string
+  templateCss: string
   contextSentence?: string
 }
 
@@ -52,23 +56,37 @@ export const DIFFICULT_LIST_SIZE = 200
 const DIFFICULT_CACHE_TTL_MS = 600_000
 const RECENT_WEIGHT_CAP = 0.6
 const FEWEST_RATINGS = 3
-const CARDS_AT_ONCE = 500
 
-const cache = createKeyedPrefetchCache({
+const ranking = createKeyedPrefetchCache({
   name: 'difficultCards',
-  keyOf: String,
+  keyOf: () => 'all',
   stampOf: revlogWatermark,
-  load: async (size: number) => rankHistories((await getReviewHistories()).cards, size, Date.now()),
+  load: async (_: undefined) => rankHistories((await getReviewHistories()).cards, Date.now()),
   ttlMs: DIFFICULT_CACHE_TTL_MS,
-  maxSlots: Number.POSITIVE_INFINITY,
 })
 
-/** The most difficult cards; ranked anew after every review and every ten minutes. */
-export const getDifficultCardStats = cache.getFresh
+/** The last lists by their size, so that a screen has something to show at once. */
+const lists = createDatabaseCache(() => new Map<number, DifficultCardStat[]>())
 
-/** The ranking, made anew while it is in view; without `enabled` only what is kept, or null. */
+/**
+ * The most difficult cards. They are ranked anew after every review and every ten minutes, and their
+ * texts are always those of now.
+ */
+export async function getDifficultCardStats(size: number): Promise<DifficultCardStat[]> {
+  const { contents } = lists
+  const stats = await listCards(await ranking.getFresh(undefined), size)
+  contents.set(size, stats)
+  return stats
+}
+
+/** The list, made anew while it is in view; without `enabled` only what is kept, or null. */
 export function useDifficultCards(size = 30, enabled = true): DifficultCardStat[] | null {
-  return useCachedLiveValue(cache, size, enabled)
+  const peek = () => lists.contents.get(size) ?? null
+  return useLiveStoreQuery(
+    async () => (enabled ? getDifficultCardStats(size) : peek()),
+    [size, enabled],
+    peek(),
+  )
 }
 
 /** Reads the whole review log and ranks the cards that the user keeps forgetting. */
@@ -76,29 +94,30 @@ export async function rankDifficultCards(
   limit: number,
   now = Date.now(),
 ): Promise<DifficultCardStat[]> {
-  return rankHistories((await readReviewHistories(now)).cards, limit, now)
+  return listCards(await rankHistories((await readReviewHistories(now)).cards, now), limit)
 }
 
-/** All cards are ranked by numbers alone; the texts are read of those that the list shows. */
-async function rankHistories(
-  histories: CardHistories,
-  limit: number,
-  now: number,
-): Promise<DifficultCardStat[]> {
+/** All cards, ranked by numbers alone. */
+async function rankHistories(histories: CardHistories, now: number): Promise<RankedCard[]> {
   const rated = [...histories].filter(([, { ratings }]) => ratingTotal(ratings) >= FEWEST_RATINGS)
   const progress = await readCardProgress(rated.map(([id]) => id))
-  const ranked = rated
+  return rated
     .flatMap(([cardId, history]) => {
       const card = progress.get(cardId)
       return card ? [{ cardId, ...rankOf(card, history, now) }] : []
     })
     .sort((a, b) => b.rankScore - a.rankScore || a.cardId - b.cardId)
+}
+
+/** The first cards of the ranking, without those that the user has put away. */
+async function listCards(ranked: readonly RankedCard[], limit: number) {
   const stats: DifficultCardStat[] = []
-  for (let start = 0; start < ranked.length && stats.length < limit; start += CARDS_AT_ONCE) {
-    const batch = ranked.slice(start, start + CARDS_AT_ONCE)
+  for (let start = 0; start < ranked.length && stats.length < limit; start += limit) {
+    const batch = ranked.slice(start, start + limit)
     const cards = await db.cards.bulkGet(batch.map(({ cardId }) => cardId))
     cards.forEach((card, i) => {
-      if (card && cardWordOf(card)) stats.push({ ...textsOf(card), ...batch[i]! })
+      if (!card || card.nextReviewAt === -1 || !cardWordOf(card)) return
+      stats.push({ ...textsOf(card), ...batch[i]! })
     })
   }
   return stats.slice(0, limit)
