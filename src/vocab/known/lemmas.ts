@@ -1,3 +1,4 @@
+import { withoutSoundsAndLinks, withoutTags } from '../../db/cards/cardWords'
 import { lemmaCandidates } from '../../dictionary/lemmaCandidates'
 import { fillGaps } from '../../utils/markup/gaps'
 import type { CocaFrequencyTable } from '../cocaFrequency'
@@ -5,9 +6,7 @@ import { bestLemma } from '../cocaLemma'
 
 /** The word of the table that a card teaches; null for a front of more than two words. */
 export function extractLemma(front: string, table: CocaFrequencyTable): string | null {
-  const text = fillGaps(front)
-    .replace(/\[sound:[^\]]*\]/g, '')
-    .replace(/<[^>]*>/g, '')
+  const text = withoutTags(withoutSoundsAndLinks(fillGaps(front)))
   const words = text.trim().toLowerCase().split(/\s+/)
   if (words.length > 2) return null
   for (const word of words) {
