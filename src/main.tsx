@@ -1,3 +1,4 @@
+import '../engine/src/shared/standIns'
 import { createRoot } from 'react-dom/client'
 import './ui/styles/index.css'
 import { App } from './shell/App'

@@ -41,6 +41,31 @@ test('after signing in, a word is explained once and its sentence is analysed', 
   await expect(panel).toContainText('网络连接失败，无法获取 AI 解析')
 })
 
+test('a web view of Chrome 89 looks words up', async ({ page }) => {
+  const newer = `{
+    const drop = (owner, names) => names.split(' ').forEach((name) => delete owner[name])
+    drop(Array.prototype, 'at findLast findLastIndex toReversed toSorted toSpliced with')
+    drop(Object.getPrototypeOf(Uint8Array.prototype), 'at findLast findLastIndex toReversed toSorted with')
+    drop(String.prototype, 'at isWellFormed toWellFormed')
+    drop(Object, 'hasOwn groupBy')
+    drop(Map, 'groupBy')
+    drop(Promise, 'withResolvers try')
+    drop(AbortSignal, 'timeout any abort')
+    drop(AbortSignal.prototype, 'throwIfAborted')
+    drop(URL, 'canParse')
+    drop(Set.prototype, 'union intersection difference isSubsetOf isSupersetOf isDisjointFrom')
+    drop(globalThis, 'structuredClone Iterator')
+  }\n`
+  await page.addInitScript(newer)
+  await page.route('**/*.worker-*.js', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: newer + (await response.text()) })
+  })
+  await openParagraphs(page, [SENTENCE])
+  await lookUp(page, 'river')
+  await expect(lookupPanel(page)).toContainText('河')
+})
+
 test('whatever goes wrong with the AI, the panel says so and the dictionary answers', async ({
   page,
 }) => {

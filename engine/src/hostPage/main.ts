@@ -1,3 +1,4 @@
+import '../shared/standIns'
 import { listenForKeys } from '../controller/keys'
 import { startController } from '../controller/start'
 import { listenForWheel } from '../controller/wheel'

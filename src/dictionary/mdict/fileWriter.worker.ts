@@ -1,3 +1,4 @@
+import '../../../engine/src/shared/standIns'
 import { errorMessage } from '../../utils/errorMessage'
 import type { PoolFileHandle } from '../worker/poolHeader'
 import { STORAGE_UNSUPPORTED } from './mdictProtocol'

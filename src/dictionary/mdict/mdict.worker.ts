@@ -1,3 +1,4 @@
+import '../../../engine/src/shared/standIns'
 import { errorMessage } from '../../utils/errorMessage'
 import { syncBlobReader } from './format/byteSource'
 import { MdictFile } from './format/MdictFile'

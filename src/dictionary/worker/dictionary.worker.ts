@@ -1,3 +1,4 @@
+import '../../../engine/src/shared/standIns'
 import { initDictionaryBackend } from './backends'
 import { loadPhraseIndex } from './phraseIndex'
 import type { DictRequest } from './protocol'
