@@ -45,7 +45,7 @@ export async function openBook(
     book,
     pageCountKey,
     typesetting,
-    countsByLayout: new Map(),
+    otherCounts: [],
     language: languageInfo(book.metadata?.language),
     renderer,
     isFixedLayout: isFixedLayout(book),

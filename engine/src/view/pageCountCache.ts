@@ -1,4 +1,5 @@
 import type { PageEstimate } from './pageNumbers'
+import type { PageLayout } from './reading'
 
 const DATABASE = 'NuvikPageCache'
 const STORE = 'pageCache'
@@ -18,8 +19,7 @@ export interface PageCountRecord extends PageCountBasis {
 
 /** What the counts rest on; older records lack it. */
 export interface PageCountBasis {
-  /** Everything besides the type size that decides how much text fills a page. */
-  layout?: string
+  layout?: PageLayout
   /** Saves the next opening the counting of the book's pictures. */
   estimate?: PageEstimate
 }

@@ -5,10 +5,12 @@ import type { ViewLocation } from '../shared/renderer'
 import { emit } from './events'
 import { openPageCountCache, readPageCounts, savePageCounts } from './pageCountCache'
 import { bookPages, type ChapterPages, estimatePages } from './pageNumbers'
-import type { Reading, Typesetting } from './reading'
+import type { LayoutCounts, PageLayout, Reading, Typesetting } from './reading'
 
 const SLICE_MS = 8
 const RESTORE_WAIT_MS = 2000
+/** Bars of the system come and go, and take at most so much of the page's height. */
+const SYSTEM_BARS_SHARE = 0.15
 /** Of a page whose style says nothing, in pixels. */
 const DEFAULT_TYPE_SIZE = 16
 
@@ -28,7 +30,7 @@ export async function refinePageNumbers(reading: Reading): Promise<void> {
 }
 
 async function restorePageCounts(reading: Reading): Promise<void> {
-  const { book, countsByLayout, pageNumbers } = reading
+  const { book, otherCounts, pageNumbers } = reading
   try {
     const cache = reading.pageCountCache ?? (await openPageCountCache())
     if (reading.closed) {
@@ -42,18 +44,19 @@ async function restorePageCounts(reading: Reading): Promise<void> {
       pageNumbers.estimate ??= record.estimate
     }
     const visited = Object.entries(record.sectionPageMap)
-    const layout = record.layout ?? layoutOf(reading)
-    countsByLayout.set(layout, {
+    const counts = {
+      layout: record.layout ?? layoutOf(reading),
       total: record.totalPages,
       visited: new Map(visited.map(([index, pages]) => [Number(index), pages])),
-    })
-    if (reading.countedLayout === layout) adoptCounts(reading, layout)
+    }
+    if (isSameLayout(counts.layout, reading.countedLayout)) adoptCounts(reading, counts)
+    else otherCounts.push(counts)
   } catch (error) {
     console.warn('[PageCount] Reading without saved page counts:', error)
   }
 }
 
-/** The numbers of the page on screen. What they bring to light is stored at once: no page is told of its end. */
+/** The numbers of the page on screen. New counts are stored at once, since no page is told of its end. */
 export function numberPages(
   reading: Reading,
 ): Pick<ViewLocation, 'chapterLocation' | 'bookCurrentPage' | 'bookTotalPages'> {
@@ -84,25 +87,29 @@ function chapterPages({ renderer }: Reading): ChapterPages {
 
 /** Counts hold only for the layout they were made in, so another one goes on with its own. */
 function followLayout(reading: Reading): void {
-  const { countedLayout, countsByLayout, pageNumbers } = reading
+  const { countedLayout, otherCounts, pageNumbers } = reading
   const layout = layoutOf(reading)
-  if (layout === countedLayout || reading.isFixedLayout) return
-  if (countedLayout !== undefined) {
+  if (reading.isFixedLayout || isSameLayout(layout, countedLayout)) return
+  if (countedLayout) {
     const { total, visited } = pageNumbers
-    countsByLayout.set(countedLayout, { total, visited })
+    otherCounts.push({ layout: countedLayout, total, visited })
     Object.assign(pageNumbers, { total: null, visited: new Map() })
   }
   reading.countedLayout = layout
-  adoptCounts(reading, layout)
+  const known = otherCounts.findLastIndex((counts) => isSameLayout(counts.layout, layout))
+  if (known >= 0) adoptCounts(reading, otherCounts.splice(known, 1)[0]!)
 }
 
-function adoptCounts({ countsByLayout, pageNumbers }: Reading, layout: string): void {
-  const known = countsByLayout.get(layout)
-  pageNumbers.total ??= known?.total ?? null
-  for (const [index, pages] of known?.visited ?? []) {
+function adoptCounts({ pageNumbers }: Reading, { total, visited }: LayoutCounts): void {
+  pageNumbers.total ??= total
+  for (const [index, pages] of visited) {
     // A section that is on screen already has been counted anew.
     if (!pageNumbers.visited.has(index)) pageNumbers.visited.set(index, pages)
   }
+}
+
+function isSameLayout(a: PageLayout, b: PageLayout | undefined): boolean {
+  return a.name === b?.name && Math.abs(a.height - b.height) <= a.height * SYSTEM_BARS_SHARE
 }
 
 /** Call it before the text is set in another way. */
@@ -112,9 +119,10 @@ export function changeTypesetting(reading: Reading, typesetting: Typesetting): v
   if (reading.pageCountCache && typeSize !== typesetting.typeSize) void restorePageCounts(reading)
 }
 
-function layoutOf({ renderer, typesetting }: Reading): string {
+function layoutOf({ renderer, typesetting }: Reading): PageLayout {
   const { clientWidth, clientHeight } = renderer
-  return [typesetting.typeSize, typesetting.details, clientWidth, clientHeight].join(' ')
+  const name = [typesetting.typeSize, typesetting.details, clientWidth].join(' ')
+  return { name, height: clientHeight }
 }
 
 async function countImages(reading: Reading): Promise<void> {

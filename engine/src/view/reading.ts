@@ -24,10 +24,10 @@ export interface Reading {
   pageCountCache?: IDBDatabase
   pageCountKey?: string
   typesetting: Typesetting
-  /** The counts of every layout that this opening knows of, by the layout's name. */
-  countsByLayout: Map<string, Pick<PageNumbers, 'total' | 'visited'>>
+  /** The page counts of other layouts that this opening knows of. */
+  otherCounts: LayoutCounts[]
   /** The layout that the counts in `pageNumbers` belong to. */
-  countedLayout?: string
+  countedLayout?: PageLayout
   /** Resolves when the counts of an earlier opening are in `pageNumbers`, or have taken too long. */
   savedPageCounts?: Promise<unknown>
   /** Section of the last position report. */
@@ -45,6 +45,17 @@ export interface Reading {
   mediaOverlay?: MediaOverlayPlayer
   /** Set when the view has closed the book, for work still under way. */
   closed: boolean
+}
+
+/** What decides how many pages a section has. */
+export interface PageLayout {
+  /** Names the typesetting and the width of the page. */
+  name: string
+  height: number
+}
+
+export interface LayoutCounts extends Pick<PageNumbers, 'total' | 'visited'> {
+  layout: PageLayout
 }
 
 /** How the text is set, as far as it decides how much of it fills a page. */

@@ -27,8 +27,6 @@ const FADING_FIELDS = [
 const PAGE_FILLING_FIELDS = [
   'fontName',
   'fontWeight',
-  'topMargin',
-  'bottomMargin',
   'sideMargin',
   'maxColumnCount',
   'columnThreshold',
