@@ -48,3 +48,19 @@ export function createSerialQueue(): <Value>(task: () => Promise<Value>) => Prom
     return result
   }
 }
+
+/**
+ * Calls share a run only if it begins after them, and one run follows the other: nobody gets an
+ * answer that was out of date when they asked.
+ */
+export function shareNextRun<Value>(work: () => Promise<Value>): () => Promise<Value> {
+  const enqueue = createSerialQueue()
+  let next: Promise<Value> | undefined
+  return () => {
+    next ??= enqueue(() => {
+      next = undefined
+      return work()
+    })
+    return next
+  }
+}

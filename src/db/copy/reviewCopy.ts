@@ -1,4 +1,4 @@
-import { createSerialQueue } from '../../utils/async'
+import { shareNextRun } from '../../utils/async'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import { outsideLiveQuery } from '../outsideLiveQuery'
 import { db, type RevlogEntry } from '../schema'
@@ -30,12 +30,11 @@ const VISIT_SIZE = 5000
 
 let copy: Awaited<ReturnType<typeof readCopy<CopiedReview>>> | undefined
 
-/** In order, so that no call gets the answer to an earlier one. */
-const queueRead = createSerialQueue()
+const shareLog = shareNextRun(() => outsideLiveQuery(readLog))
 
 /** Calls back with the whole review log in parts, oldest first, and leaves the page free meanwhile. */
 export async function forEachReviewBatch(visit: (reviews: CopiedReview[]) => void): Promise<void> {
-  const { columns, newest } = await outsideLiveQuery(() => queueRead(readLog))
+  const { columns, newest } = await shareLog()
   const pause = createTimeSlicer()
   for (let start = 0; start < columns.id.length; start += VISIT_SIZE) {
     visit(unpackReviews(columns, start, start + VISIT_SIZE))

@@ -1,4 +1,4 @@
-import { dateKey } from '../../utils/time/days'
+import { DAY_MS, dateKey } from '../../utils/time/days'
 import { dayRange } from '../days'
 import { type RevlogEntry, SEC_PER_DAY } from '../schema'
 import { SETTINGS } from '../settingKeys'
@@ -6,35 +6,51 @@ import { readSetting, writeSetting } from '../settings'
 
 type Review = Pick<RevlogEntry, 'cardId' | 'interval' | 'reviewAt'>
 
+interface ReviewDay {
+  start: number
+  end: number
+  /** By card id. */
+  lastReviews: Map<number, Review>
+}
+
 /**
  * Counts the cards that were learned on each day: those that the day's last review left with more
  * than one day. Reviews may come in any order.
  */
 export class LearnedCardCounter {
-  readonly #days = new Map<string, Map<number, Review>>()
-  /** Most reviews fall on the day of the one before, which saves working out their date. */
-  #latest = { start: 0, end: 0, lastReviews: new Map<number, Review>() }
+  readonly #days = new Map<string, ReviewDay>()
+  /** Under each day of universal time the local days that touch it: dates take long to work out. */
+  readonly #nearby = new Map<number, ReviewDay[]>()
 
-  add({ cardId, interval, reviewAt }: Review): void {
-    if (reviewAt < this.#latest.start || reviewAt >= this.#latest.end) {
-      const day = dateKey(reviewAt)
-      const lastReviews = this.#days.get(day) ?? new Map()
-      this.#days.set(day, lastReviews)
-      this.#latest = { ...dayRange(day), lastReviews }
-    }
-    const { lastReviews } = this.#latest
-    const known = lastReviews.get(cardId)
-    if (!known || reviewAt > known.reviewAt) lastReviews.set(cardId, { cardId, interval, reviewAt })
+  add(review: Review): void {
+    const { lastReviews } = this.#dayOf(review.reviewAt)
+    const known = lastReviews.get(review.cardId)
+    if (!known || review.reviewAt > known.reviewAt) lastReviews.set(review.cardId, review)
   }
 
   /** By day key; days without a learned card are left out. */
   countByDay(): Map<string, number> {
     const counts = new Map<string, number>()
-    for (const [day, lastReviews] of this.#days) {
-      const learned = [...lastReviews.values()].filter(({ interval }) => interval > SEC_PER_DAY)
-      if (learned.length > 0) counts.set(day, learned.length)
+    for (const [key, { lastReviews }] of this.#days) {
+      let learned = 0
+      for (const { interval } of lastReviews.values()) if (interval > SEC_PER_DAY) learned++
+      if (learned > 0) counts.set(key, learned)
     }
     return counts
+  }
+
+  #dayOf(time: number): ReviewDay {
+    const nearby = this.#nearby.get(Math.floor(time / DAY_MS))
+    const found = nearby?.find(({ start, end }) => time >= start && time < end)
+    if (found) return found
+    const key = dateKey(time)
+    const day = this.#days.get(key) ?? { ...dayRange(key), lastReviews: new Map() }
+    this.#days.set(key, day)
+    for (const bound of [day.start, day.end - 1]) {
+      const utcDay = Math.floor(bound / DAY_MS)
+      this.#nearby.set(utcDay, [...(this.#nearby.get(utcDay) ?? []), day])
+    }
+    return day
   }
 }
 

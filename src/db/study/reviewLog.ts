@@ -1,10 +1,17 @@
+import Dexie from 'dexie'
+import { shareNextRun } from '../../utils/async'
+import { outsideLiveQuery } from '../outsideLiveQuery'
 import { db, type RevlogEntry } from '../schema'
 
 /** Differs whenever a review was added or taken back. */
 export async function revlogWatermark(): Promise<string> {
-  const [count, last] = await Promise.all([db.revlogs.count(), db.revlogs.orderBy('id').last()])
-  return `${count}:${last?.id ?? 0}`
+  // A live query follows this read. It would no longer notice any after a foreign promise.
+  const last = await db.revlogs.orderBy('id').last()
+  return `${await Dexie.Promise.resolve(countReviews())}:${last?.id ?? 0}`
 }
+
+/** Counting a long log takes a while, and all figures of a screen ask for it at once. */
+const countReviews = shareNextRun(() => outsideLiveQuery(() => db.revlogs.count()))
 
 /** How many reviews of cards themselves fall into a span; its end is outside. */
 export function countReviewsBetween(start: number, end: number): Promise<number> {

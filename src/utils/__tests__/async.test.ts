@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createSerialQueue, singleFlight, sleep, withTimeout } from '../async'
+import { createSerialQueue, shareNextRun, singleFlight, sleep, withTimeout } from '../async'
 
 test('calls share a running flight by key, and a failed one is not kept', async () => {
   const started: string[] = []
@@ -13,6 +13,22 @@ test('calls share a running flight by key, and a failed one is not kept', async 
   await Promise.allSettled(['a', 'a', 'bad', 'bad'].map((name) => load(name)))
   await Promise.allSettled([load('bad')])
   expect(started).toEqual(['a', 'bad', 'bad'])
+})
+
+test('calls share the next run, never one that has begun', async () => {
+  let state = 'old'
+  const read = shareNextRun(async () => {
+    const seen = state
+    await sleep(5)
+    return seen
+  })
+  const early = [read(), read()]
+  await sleep(1)
+  state = 'new'
+  const late = [read(), read()]
+  expect(early[0]).toBe(early[1])
+  expect(late[0]).toBe(late[1])
+  expect(await Promise.all([early[0], late[0]])).toEqual(['old', 'new'])
 })
 
 test('a queued task waits for the one before, also when that fails', async () => {
