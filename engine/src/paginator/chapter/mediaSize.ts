@@ -49,12 +49,18 @@ function sizeLimits(
  * of a table are as wide as what they hold, and a share of them would leave next to nothing.
  */
 function within(element: Element, width: number): string {
-  const cells = element.closest('tr')?.childElementCount
-  return cells ? `${width / cells - sidesOf(element.closest('td, th'))}px` : `min(${width}px, 100%)`
+  const cell = element.closest<HTMLTableCellElement>('td, th')
+  const table = cell?.closest('table')
+  if (!table) return `min(${width}px, 100%)`
+  // A row can hold fewer cells than there are columns, where one from above reaches into it.
+  const columns = Math.max(...Array.from(table.rows, ({ cells }) => cells.length))
+  const share = Math.min(cell!.colSpan, columns) / columns
+  const { borderCollapse, borderSpacing } = getComputedStyle(table)
+  const gaps = borderCollapse === 'separate' ? Number.parseFloat(borderSpacing) * (columns + 1) : 0
+  return `${(width - gaps) * share - sidesOf(cell!)}px`
 }
 
-function sidesOf(cell: Element | null): number {
-  if (!cell) return 0
+function sidesOf(cell: Element): number {
   const { paddingLeft, paddingRight, borderLeftWidth, borderRightWidth } = getComputedStyle(cell)
   const sides = [paddingLeft, paddingRight, borderLeftWidth, borderRightWidth]
   return sides.reduce((sum, side) => sum + Number.parseFloat(side), 0)

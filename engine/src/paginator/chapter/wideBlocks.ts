@@ -19,7 +19,7 @@ const STYLE = `
 [${UNWRAPPED}], [${UNWRAPPED}] * { white-space: pre !important }
 [${SQUEEZED}] { width: 100% !important }
 [${SQUEEZED}] * { min-width: 0 !important; white-space: normal !important }
-[${SQUEEZED}] :is(td, th) { padding-inline: 0.2em !important }
+[${SQUEEZED}] :is(td, th):not(:has(img)) { padding-inline: 0.2em !important }
 [${SQUEEZED}] :is(td, th):not([${KEPT_WHOLE}]) { overflow-wrap: anywhere; hyphens: auto }
 [${SCROLLS}] {
   box-sizing: border-box !important;

@@ -63,11 +63,13 @@ test('Chinese text changes its script where the page is asked to', async () => {
 test('a paragraph keeps the centring that it inherits, unless the book aligns it otherwise', async () => {
   const body = '<hgroup><h2>I</h2><p>The Title</p></hgroup><section><p>Text</p></section>'
   const css = 'hgroup, section { text-align: center } :where(section) p { text-align: left }'
-  const { doc } = (await openInFrame(epub(body, { css }))).chapter()
+  const { doc } = (
+    await openInFrame(epub(body, { css }), { style: { textAlign: 'right' } })
+  ).chapter()
   const styles = Array.from(doc.querySelectorAll('p'), (p) => getComputedStyle(p))
   expect(styles.map(({ textAlign, textIndent }) => `${textAlign} ${textIndent}`)).toEqual([
     'center 0px',
-    'justify 36px',
+    'right 36px',
   ])
 })
 
