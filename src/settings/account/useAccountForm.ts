@@ -8,7 +8,7 @@ export type AccountForm<Field extends string> = ReturnType<typeof useAccountForm
 export type CodeSender = ReturnType<typeof useCodeSender>
 
 const CODE_RESEND_MIN_SECONDS = 60
-const TOAST_LOOK = { anchor: 'center', tone: 'primary' } as const
+const TOAST_LOOK = { anchor: 'overlay', tone: 'primary' } as const
 
 /** The typed texts, the error line and the one running submit of an account form. */
 export function useAccountForm<Field extends string>(

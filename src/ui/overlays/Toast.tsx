@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 /** How far below the top safe area the bubble stands, in pixels, where it hangs from the top. */
 const TOAST_ANCHOR_OFFSETS = {
   overlay: 64,
-  'below-header': 18,
+  'below-header': 56,
   'below-controls': 172,
   center: undefined,
   bottom: undefined,

@@ -77,6 +77,11 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
           </div>
         </div>
       )}
+      {found?.result.length === 0 && (
+        <p className="add-words-waiting t-sub muted" role="status">
+          无匹配词
+        </p>
+      )}
       {picked && !picked.candidates && (
         <p className="add-words-waiting t-sub muted" role="status">
           <i className="spinner" />

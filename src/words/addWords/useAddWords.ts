@@ -2,6 +2,9 @@ import { useState } from 'react'
 import { createCardsInWordbook, type WordbookEntry } from '../../db/database'
 import { showToast } from '../../ui/overlays/useToast'
 
+/** The next word is typed right below the header. */
+const CLEAR_OF_FIELD = { anchor: 'below-controls' } as const
+
 /** Makes cards in a wordbook and says how it went; `add` resolves to true when they were made. */
 export function useAddWords(deckId: number) {
   const [adding, setAdding] = useState(false)
@@ -9,11 +12,11 @@ export function useAddWords(deckId: number) {
     setAdding(true)
     try {
       await createCardsInWordbook(deckId, entries)
-      showToast(successText)
+      showToast(successText, CLEAR_OF_FIELD)
       return true
     } catch (error) {
       console.error('[useAddWords]', error)
-      showToast('添加失败，请重试', { tone: 'error' })
+      showToast('添加失败，请重试', { ...CLEAR_OF_FIELD, tone: 'error' })
       return false
     } finally {
       setAdding(false)

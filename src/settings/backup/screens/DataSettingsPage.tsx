@@ -6,11 +6,11 @@ import { useBackTarget } from '../../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../../platform/navigation/routeStore'
 import { ROUTES } from '../../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../../platform/useLiveStoreQuery'
-import { Banner } from '../../../ui/controls/Banner'
 import { Button } from '../../../ui/controls/Button'
 import { SettingsPage } from '../../../ui/controls/SettingsPage'
 import { SettingsGroup, SettingsRow } from '../../../ui/controls/SettingsRow'
 import { useFilePicker } from '../../../ui/controls/useFilePicker'
+import { useToast } from '../../../ui/overlays/useToast'
 import { SkeletonGate } from '../../../ui/skeletons/SkeletonGate'
 import { SettingsPageSkeleton } from '../../../ui/skeletons/settings'
 import { formatByteSize } from '../../../utils/byteSize'
@@ -19,17 +19,16 @@ import { useBackupFiles } from '../useBackupFiles'
 import { AudioCacheRow } from './AudioCacheRow'
 import { ExportRow } from './ExportRow'
 import { RestoreDialog } from './RestoreDialog'
-import { useBackupBanner } from './useBackupBanner'
+import { DATA_NOTICE, useExportNotice } from './useExportNotice'
 import { useRestoreFlow } from './useRestoreFlow'
 import './backupScreens.css'
-
-const CACHE_BANNER_MS = 2600
 
 export function DataSettingsPage() {
   useBackTarget()
   const { files } = useBackupFiles()
   const trashCount = useLiveStoreQuery(countTrashed, [], 0)
-  const banner = useBackupBanner(({ fileSize }) => `备份已完成（${formatByteSize(fileSize)}）`)
+  const toast = useToast()
+  useExportNotice(({ fileSize }) => `备份已完成（${formatByteSize(fileSize)}）`)
   const { flow, openFile } = useFileRestore()
   const picker = useFilePicker({ accept: BACKUP_EXTENSION, onPick: ([file]) => openFile(file) })
 
@@ -41,7 +40,6 @@ export function DataSettingsPage() {
         ready={files !== null}
         skeleton={<SettingsPageSkeleton rows={4} />}
       >
-        {banner.text && <Banner tone="ok">{banner.text}</Banner>}
         <SettingsGroup label="备份">
           <ExportRow />
           {nativeBridge.isNative() && (
@@ -64,7 +62,7 @@ export function DataSettingsPage() {
           />
         </SettingsGroup>
         <SettingsGroup label="缓存">
-          <AudioCacheRow onNotice={(text) => banner.show(text, CACHE_BANNER_MS)} />
+          <AudioCacheRow onNotice={(text) => toast.show(text, DATA_NOTICE)} />
         </SettingsGroup>
         <SettingsGroup label="恢复">
           <SettingsRow

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useBackTarget } from '../../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../../platform/navigation/routes'
-import { Banner } from '../../../ui/controls/Banner'
 import { Button } from '../../../ui/controls/Button'
 import { ProgressBar } from '../../../ui/controls/Progress'
 import { SettingsPage } from '../../../ui/controls/SettingsPage'
@@ -17,7 +16,7 @@ import { useBackupExportState } from '../backupManager'
 import { useBackupFiles } from '../useBackupFiles'
 import { formatBackupFileSize, formatBackupTime, formatExportPhase } from './backupTexts'
 import { RestoreDialog } from './RestoreDialog'
-import { useBackupBanner } from './useBackupBanner'
+import { useExportNotice } from './useExportNotice'
 import { useRestoreFlow } from './useRestoreFlow'
 import './backupScreens.css'
 
@@ -25,7 +24,7 @@ import './backupScreens.css'
 export function LocalBackupsPage() {
   useBackTarget()
   const { files, refresh } = useBackupFiles()
-  const banner = useBackupBanner(() => '备份已完成')
+  useExportNotice(() => '备份已完成')
   const flow = useRestoreFlow()
   const [fileToDelete, setFileToDelete] = useState<string | null>(null)
 
@@ -37,7 +36,6 @@ export function LocalBackupsPage() {
 
   return (
     <SettingsPage title="本地备份" back={ROUTES.settingsData}>
-      {banner.text && <Banner tone="ok">{banner.text}</Banner>}
       <RunningExportCard />
       {!files && <p className="backup-loading t-sub muted">加载中…</p>}
       {files?.length === 0 && (
