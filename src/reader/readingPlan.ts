@@ -116,9 +116,15 @@ export async function recordReadingPlanPosition(
 ): Promise<void> {
   if (!Number.isInteger(bookId)) return
   try {
+    const stored = await getReadingPlan(bookId)
+    // Its counts may even lack the section that is being read.
+    if (stored && stored.algoVersion !== READING_PLAN_ALGO_VERSION) {
+      renewPlan(stored).catch((error) => {
+        console.error('[bookReadingPlanCrud] recount failed:', error)
+      })
+    }
     const plan = await movePlan(bookId, sectionIndex, fraction, jumped)
     if (!plan) return
-    if (plan.algoVersion !== READING_PLAN_ALGO_VERSION) void renewPlan(plan)
     const { completedDays, actualDays } = deriveReadingPlanStats(plan)
     if (completedDays <= plan.lastNotifiedDay) return
     const dayWords = dayWordCount(plan, completedDays)

@@ -198,7 +198,7 @@ test.each([
       ...{ bookId, targetDays: 12, sectionWords, cumulativeWords, totalWords, algoVersion: 1 },
       ...{ boundaries: [0, totalWords], lastNotifiedDay: 0, ...place },
     } as never)
-    await recordReadingPlanPosition(bookId, 1, 0.001)
+    await recordReadingPlanPosition(bookId, 0, 0.5)
     await waitFor(async () =>
       expect(await getReadingPlan(bookId)).toMatchObject({ algoVersion: 2 }),
     )

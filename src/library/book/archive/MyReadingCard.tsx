@@ -35,7 +35,7 @@ export function MyReadingCard({ archive, plan, onOpenArchive }: MyReadingCardPro
           <ReadingTimeByMonth days={archive.dailyEntries} now={Date.now()} />
         </>
       ) : (
-        <p className="t-sub sec">还没读过。</p>
+        <p className="t-sub sec">{archive ? '还没读过。' : '…'}</p>
       )}
       {plan && <div className="my-reading-section">{plan}</div>}
       {archive && hasActivity(archive) && <BookActivityGrid archive={archive} />}
