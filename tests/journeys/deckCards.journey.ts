@@ -50,7 +50,8 @@ test('a card gets other senses, a link and a note; back closes one thing at a ti
   await page.getByPlaceholder('搜索我的摘录或词典…').fill('walk')
   await button(page, /^walk /)
     .first()
-    .click()
+    .waitFor()
+  await page.keyboard.press('Enter')
   await page.getByRole('textbox', { name: '笔记' }).fill('一行\n两行')
 
   for (const [opener, layer] of [

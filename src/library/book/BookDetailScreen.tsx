@@ -87,7 +87,9 @@ function BookPage({ bookId }: { bookId: number }) {
             <CollapsedDetailBar book={book} percentage={progress?.percentage ?? 0} />
           )}
         </div>
-        {book && hasSettled && <MainAction book={book} notify={notify} />}
+        {book && hasSettled && (
+          <MainAction book={book} isBegun={Boolean(progress?.percentage)} notify={notify} />
+        )}
       </SkeletonGate>
 
       {dialog === 'recommend' && book && analysis && (
@@ -137,17 +139,24 @@ function AnalysingPanel() {
   )
 }
 
-function MainAction({ book, notify }: { book: Book; notify: (message: string) => void }) {
+interface MainActionProps {
+  book: Book
+  isBegun: boolean
+  notify: (message: string) => void
+}
+
+function MainAction({ book, isBegun, notify }: MainActionProps) {
   const read = () =>
     navigateTo(ROUTES.epubReader(book.id), { state: { from: ROUTES.bookDetail(book.id) } })
   const restore = async () => {
     const failure = RESTORE_FAILURE_TEXTS[await restoreTrashedBook(book)]
     if (failure) notify(failure)
   }
+  const readLabel = isBegun ? '继续阅读' : '开始阅读'
   return (
     <div className="dock">
       <Button block variant="primary" onClick={isTrashed(book) ? restore : read}>
-        {isTrashed(book) ? '恢复到书架' : '开始阅读'}
+        {isTrashed(book) ? '恢复到书架' : readLabel}
       </Button>
     </div>
   )

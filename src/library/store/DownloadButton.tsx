@@ -45,6 +45,11 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
   const label = factLine(text('downloadCta', '下载'), size)
   return (
     <>
+      {download.phase === 'error' && (
+        <p className="store-download-error t-sub" role="alert">
+          下载失败，请检查网络
+        </p>
+      )}
       <Button
         block
         variant="primary"

@@ -75,6 +75,8 @@ export function CustomSenseEntry({
           </Chip>
           <input
             ref={inputRef}
+            // biome-ignore lint/a11y/noAutofocus: for a field that the user has just asked for
+            autoFocus={!startsOpen}
             className="input"
             aria-label="自定义释义"
             placeholder="释义（必填）"

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import {
   getStagedWordsByPrefix,
   getStagedWordsPaged,
@@ -44,12 +44,24 @@ export function LinkTargetSearch(props: LinkTargetProps) {
   const results = found && (found.query === query || !isEmpty) ? found.result : null
   const linkedWords = new Set(props.linked.map(({ word }) => normalizeWord(word)))
 
+  function pickFirst(event: FormEvent) {
+    event.preventDefault()
+    if (found?.query !== query) return
+    const linkedIds = new Set(props.linked.map(({ toId }) => toId))
+    for (const [word, records] of groupWordsByText(found.result.saved, props.selfWord)) {
+      const record = records.find(({ id }) => !linkedIds.has(id))
+      if (record) return props.onPick(word, record.id)
+    }
+    const hit = found.result.suggestions?.find(({ word }) => !linkedWords.has(normalizeWord(word)))
+    if (hit) props.onPick(hit.word, null)
+  }
+
   return (
     <>
-      <div className="add-link-field">
+      <form className="add-link-field" onSubmit={pickFirst}>
         <SearchField autoFocus placeholder="搜索我的摘录或词典…" value={text} onChange={setText} />
         {isSlow && <output className="t-small muted">搜索中…</output>}
-      </div>
+      </form>
       <div className="add-link-results">
         {!results && recent && <StagedWordGroups words={recent} {...props} />}
         {results && (
