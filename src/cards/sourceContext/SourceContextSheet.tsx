@@ -76,6 +76,8 @@ function Paragraphs({
     const area = areaRef.current
     const paragraph = area?.children[target] as HTMLElement | undefined
     if (area && paragraph) area.scrollTop = paragraph.offsetTop - TOP_GAP_PX
+    // In a long paragraph the word can stand further down.
+    paragraph?.querySelector('span')?.scrollIntoView({ block: 'nearest' })
   }, [snapshot])
   return (
     <div ref={areaRef} className="source-context-text" lang="en">
