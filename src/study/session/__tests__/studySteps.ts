@@ -5,6 +5,8 @@ import { createStudyEngine, type StudyEngine } from '../engine'
 export async function settled(isDone = () => true) {
   for (let turn = 0; turn < 60 || !isDone(); turn++) {
     if (turn > 10_000) throw new Error('The session never got there')
+    // Some reads begin in a task of their own.
+    vi.advanceTimersByTime(0)
     await new Promise((done) => setImmediate(done))
   }
 }
