@@ -115,11 +115,11 @@ export function createStudyEngine(scopeKey: string) {
   async function openSession(): Promise<StudySession> {
     const { signal } = running
     const left = takeSnapshot(scopeKey)
-    if (left) return resumeQueue(await planDay(readSettings()), left, Date.now())
-    return planDay(readSettings(), (due) => {
-      const preview = previewDay(session, due, Date.now())
+    const planned = await planDay(readSettings(), (due) => {
+      const preview = previewDay(session, due, left, Date.now())
       if (preview && !signal.aborted) show(preview)
     })
+    return left ? resumeQueue(planned, left, Date.now()) : planned
   }
 
   async function readSettings() {

@@ -84,10 +84,20 @@ export function reconcile(
   return next
 }
 
-/** The first due card alone, while the rest of the day is still being read; null without one. */
-export function previewDay(session: StudySession, due: DueCards, now: number): StudySession | null {
+/**
+ * One due card alone, while the rest of the day is still being read: the first one, or the one that
+ * was on screen when the session was left. Null without it.
+ */
+export function previewDay(
+  session: StudySession,
+  due: DueCards,
+  left: StudySessionSnapshot | null,
+  now: number,
+): StudySession | null {
   const queue = buildStudyQueue(due.reviewCards, due.learningCards, [])
-  const preview = reconcile({ ...session, loaded: true, queue }, now)
+  const currentCard = queue.find(({ id }) => id === left?.currentCardId) ?? null
+  if (left && !currentCard) return null
+  const preview = reconcile({ ...session, loaded: true, queue, currentCard }, now)
   return preview.currentCard && isCardDue(preview.currentCard, now) ? preview : null
 }
 
