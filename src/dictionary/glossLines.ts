@@ -59,8 +59,9 @@ export function mainSensesFirst(entry: DictEntry): PosGroup[] {
   const [core, main, ...others] = groups
   if (core?.pos !== CORE_POS || !main) return groups
   const [sense = ''] = core.definitions
+  // Not the start of another word, as 看 is of 看起来.
   const further = main.definitions.map((text) =>
-    text.startsWith(sense) ? text.slice(sense.length).replace(/^[；;，, ]+/, '') : text,
+    `${text}；`.startsWith(`${sense}；`) ? text.slice(sense.length + 1) : text,
   )
   return [{ ...main, definitions: [sense, ...further.filter(Boolean)] }, ...others]
 }

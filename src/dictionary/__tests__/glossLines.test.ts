@@ -3,6 +3,7 @@ import {
   definitionsByPos,
   firstSelectedWord,
   isInflectionOnly,
+  mainSensesFirst,
   normalizePosTag,
   splitDefinitionParts,
 } from '../glossLines'
@@ -24,6 +25,15 @@ test.each([
   const found = definitionsByPos({ t, pos })
   const lines = found.map((group) => [group.pos, group.posLabel, ...group.definitions].join(' '))
   expect(lines.join('/')).toBe(groups)
+})
+
+test.each([
+  ['core. 看\nv. 看\nv. 看起来\nn. 目光', 'v. 看|看起来/n. 目光'],
+  ['core. 跑；奔跑\nvi. 跑；奔跑；行驶\nn. 赛跑', 'vi. 跑；奔跑|行驶/n. 赛跑'],
+  ['v. 帮助\nn. 帮助', 'v. 帮助/n. 帮助'],
+])('the main senses of %j are %j', (t, groups) => {
+  const found = mainSensesFirst({ t })
+  expect(found.map((group) => `${group.pos} ${group.definitions.join('|')}`).join('/')).toBe(groups)
 })
 
 test('small readings of a gloss', () => {
