@@ -4,28 +4,22 @@ import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
 import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
 import { keepDeletedLearnedCards, LearnedCardCounter } from '../study/learnedCards'
-import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { cardIdsOfDecks } from './cards'
 
 /** Cards whose review log is read at once. */
 const DELETE_BATCH = 500
 
 /** Everything that a deletion of cards may change. */
-const affectedTables = [
-  db.cards,
-  db.decks,
-  db.revlogs,
-  db.settings,
-  db.stagedWords,
-  db.wordLinkItems,
-  db.wordNoteItems,
-]
+const affectedTables = [db.cards, db.decks, db.revlogs, db.settings, db.stagedWords]
 
 export function deleteCard(id: number): Promise<void> {
   return deleteCards([id])
 }
 
-/** Deletes cards; the mastered ones are moved to the hidden archive with their review log. */
+/**
+ * Deletes cards; the mastered ones are moved to the hidden archive with their review log. Staged words
+ * stay, and those of hidden cards keep their card, so that no new one is offered for them.
+ */
 export async function deleteCards(ids: number[]): Promise<void> {
   if (!ids.length) return
   await db.transaction('rw', affectedTables, async () => archiveOrDelete(ids))
@@ -100,8 +94,6 @@ async function archiveCards(ids: number[]): Promise<void> {
     queue: CardQueue.Review,
   }
   await db.cards.bulkUpdate(ids.map((key) => ({ key, changes })))
-  const stagedWordIds = await db.stagedWords.where('cardId').anyOf(ids).primaryKeys()
-  if (stagedWordIds.length) await deleteStagedWords(stagedWordIds)
 }
 
 /** One query a card: a query for many cards would step through their entries one by one. */

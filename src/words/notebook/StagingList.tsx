@@ -1,5 +1,6 @@
 import { useCallback, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import {
+  ARCHIVED_DECK_NAME,
   db,
   getRootDeckId,
   type LinkedWordRef,
@@ -140,6 +141,11 @@ function useReportFlag(flag: boolean, onChange: (flag: boolean) => void): void {
 async function goToDeckOfCard(cardId: number): Promise<void> {
   const card = await db.cards.get(cardId)
   if (!card?.deckId) return
+  const deck = await db.decks.get(card.deckId)
+  if (deck?.name === ARCHIVED_DECK_NAME) {
+    showToast('这张卡片已掌握，已隐藏')
+    return
+  }
   const state = { from: ROUTES.staging, focusCardId: cardId }
   navigateTo(ROUTES.deck(await getRootDeckId(card.deckId)), { state })
 }

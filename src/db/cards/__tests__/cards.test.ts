@@ -11,6 +11,7 @@ import {
   deleteCards,
   deleteDeck,
   fetchCardDetail,
+  getAllUncardedStagedWords,
   getCardsByDeckPaginated,
   getRevlogsInRange,
   rateCard,
@@ -108,13 +109,12 @@ test('deleting archives what is mastered and removes the rest with its log', asy
   ])
   expect((await db.revlogs.toArray()).map(({ cardId }) => cardId)).toEqual([mastered, mastered])
   expect((await db.stagedWords.toArray()).map(({ word, cardId }) => [word, cardId])).toEqual([
+    ['known', mastered],
     ['lost', null],
     ['friend', null],
   ])
-  expect((await db.wordLinkItems.toArray()).map(({ linkedWord }) => linkedWord)).toEqual(['lost'])
-  expect((await db.wordNoteItems.toArray()).map(({ stagedWordId }) => stagedWordId)).toEqual([
-    friend,
-  ])
+  expect((await getAllUncardedStagedWords()).map(({ word }) => word)).not.toContain('known')
+  expect([await db.wordLinkItems.count(), await db.wordNoteItems.count()]).toEqual([3, 2])
 })
 
 test('deleting a deck takes the decks below it and makes an archive only when needed', async () => {
