@@ -39,7 +39,7 @@ const noteOn = async (type: string) =>
     pairKeyString('dash', 'run', type),
   )
 
-test('a link shows at both ends until either word goes', async () => {
+test('a link shows at both ends', async () => {
   await addWordLink(run, ' Dash ', 'synonym', dash)
   await addWordLink(run, 'dash', 'synonym', dash)
   await addWordLink(run, 'walk', 'antonym')
@@ -59,6 +59,19 @@ test('a link shows at both ends until either word goes', async () => {
   await deleteStagedWord(run)
   expect(await db.wordLinkItems.count()).toBe(0)
 })
+
+test.each(['run', 'dash'])(
+  'the other end of a link keeps %s when that is deleted',
+  async (word) => {
+    await addWordLink(run, 'dash', 'synonym', dash)
+    await addWordLink(run, 'walk', 'antonym')
+    const [deleted, kept] = word === 'run' ? [run, dash] : [dash, run]
+    await deleteStagedWord(deleted)
+    expect(await getWordLinks(kept)).toMatchObject({ synonym: [{ word, toId: null }] })
+    await deleteStagedWord(kept)
+    expect(await db.wordLinkItems.count()).toBe(0)
+  },
+)
 
 test('the note on a pair stays as long as a link joins it, from either side', async () => {
   await addWordLink(run, 'dash', 'synonym', dash)
