@@ -1,4 +1,4 @@
-import { isTopLevel } from '../decks/deckPaths'
+import { findBookRoot } from '../decks/decks'
 import { type Card, db } from '../schema'
 import { normalizeSentence } from '../words/stagedWords'
 import { parseStoredDefinitions } from './cardBack'
@@ -40,7 +40,7 @@ export async function prefetchCardifiedSenses(
 
 /** The decks of a book's days. */
 async function getBookChildDeckIds(bookTitle: string): Promise<number[]> {
-  const root = await db.decks.where('name').equals(bookTitle).filter(isTopLevel).first()
+  const root = await findBookRoot(bookTitle)
   return root ? db.decks.where('parentId').equals(root.id).primaryKeys() : []
 }
 

@@ -30,13 +30,23 @@ export function ensureDeckForBook(
   dayKey = dateKey(Date.now()),
 ): Promise<{ parentDeckId: number; childDeckId: number }> {
   return db.transaction('rw', db.decks, async () => {
-    const parentDeckId = await ensureDeck({ name: title, source: 'book' }, isTopLevel)
+    const root = await findBookRoot(title)
+    const parentDeckId = await ensureDeck(
+      { name: title, source: 'book' },
+      ({ id }) => id === root?.id,
+    )
     const childDeckId = await ensureDeck(
       { name: dayKey, source: 'book', parentId: parentDeckId },
       ({ parentId }) => parentId === parentDeckId,
     )
     return { parentDeckId, childDeckId }
   })
+}
+
+/** The deck of a book. A pack or a wordbook of that name is none, since it can be deleted alone. */
+export async function findBookRoot(title: string): Promise<Deck | undefined> {
+  const namesakes = await db.decks.where('name').equals(title).filter(isTopLevel).toArray()
+  return namesakes.find(({ source }) => source === 'book') ?? namesakes.find(isUnmarked)
 }
 
 /** The deck of a card pack's "::" path and those above it; a deck of that name is used as it is. */
@@ -71,8 +81,12 @@ async function ensureDeck(
 ): Promise<number> {
   const known = await db.decks.where('name').equals(deck.name).filter(isWanted).first()
   if (!known) return db.decks.add({ ...deck, description: '', createdAt: Date.now() })
-  // Decks of former versions may not say where they come from; studying would pass them over.
-  const isUnmarked = !known.source || known.source === 'manual'
-  if (deck.source && isUnmarked) await updateDeck(known.id, { source: deck.source })
+  // Studying would pass them over.
+  if (deck.source && isUnmarked(known)) await updateDeck(known.id, { source: deck.source })
   return known.id
+}
+
+/** Decks of former versions may not say where they come from. */
+function isUnmarked({ source }: Deck): boolean {
+  return !source || source === 'manual'
 }

@@ -173,16 +173,24 @@ test('the deck tree nests both kinds and sorts by name', () => {
   ])
 })
 
+test.each([
+  ['wordbook', 'custom'],
+  ['card pack', 'import'],
+] as const)("a book's cards stay out of a %s that bears its title", async (_, source) => {
+  await db.decks.update(7, { source })
+  const made = await ensureDeckForBook('Words')
+  expect(await ensureDeckForBook('Words')).toEqual(made)
+  expect(await getDescendantDeckIds(7)).toEqual([8])
+  expect(resolveStudyScope(await db.decks.toArray(), null)).toContain(made.parentDeckId)
+})
+
 test('decks made on demand are made once', async () => {
   const made = await Promise.all([
     ensureDeckForBook('Emma', '2024-05-02'),
     ensureDeckForBook('Emma', '2024-05-02'),
   ])
   expect(made[0]).toEqual(made[1])
-  // A wordbook that bears the book's title serves as its root.
-  expect((await ensureDeckForBook('Words')).parentDeckId).toBe(7)
-  expect(await db.decks.get(7)).toMatchObject({ source: 'custom' })
-  // So does a deck of a former version, which is studied from then on.
+  // A deck of a former version serves as the book's root and is studied from then on.
   expect((await ensureDeckForBook('Old')).parentDeckId).toBe(3)
   expect(resolveStudyScope(await db.decks.toArray(), null)).toContain(3)
   expect(await ensureArchivedDeck()).toBe(await ensureArchivedDeck())
