@@ -37,6 +37,7 @@ export {
 export { cardWordOf, numberDuplicateCardWords } from './cards/cardWords'
 export * from './cards/noteFront'
 export {
+  type CardFromWord,
   type CardifyAction,
   createCardFromSelections,
   definitionOf,

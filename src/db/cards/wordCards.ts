@@ -30,10 +30,18 @@ export interface QuickCard {
   previousCardId?: number
 }
 
+export interface CardFromWord {
+  cardId: number
+  childDeckId: number
+  /** The card was there already, made in another tab for instance. */
+  found?: true
+}
+
 /** A step on the page that makes cards from staged words. */
 export interface CardifyAction {
   kind: 'card' | 'skip'
   wordId: number
+  /** Missing when the step made no card. */
   cardId?: number | null
 }
 
@@ -87,17 +95,22 @@ export function undoQuickCard(card: QuickCard): Promise<void> {
 
 /**
  * Makes a card from a staged word, in a wordbook or else in its book's deck for the day on which it
- * was saved. Null without a sense or when the word is gone.
+ * was saved. A word that has a card keeps it. Null without a sense or when the word is gone.
  */
 export async function createCardFromSelections(
   stagedWordId: number,
   selections: SenseSelection[],
   wordbookDeckId?: number | null,
-): Promise<{ cardId: number; childDeckId: number } | null> {
+): Promise<CardFromWord | null> {
   if (!selections.length) return null
   const made = await db.transaction('rw', cardTables, async () => {
     const saved = await db.stagedWords.get(stagedWordId)
-    return saved && { word: saved.word, card: await makeCard(saved, selections, wordbookDeckId) }
+    if (!saved) return undefined
+    const known = saved.cardId == null ? undefined : await db.cards.get(saved.cardId)
+    const card: CardFromWord = known
+      ? { cardId: known.id, childDeckId: known.deckId, found: true }
+      : await makeCard(saved, selections, wordbookDeckId)
+    return { word: saved.word, card }
   })
   if (!made) return null
   fetchPronunciations([made.word])
@@ -153,7 +166,7 @@ async function makeCard(
   saved: StagedWord,
   selections: SenseSelection[],
   wordbookDeckId?: number | null,
-): Promise<{ cardId: number; childDeckId: number }> {
+): Promise<CardFromWord> {
   const { id, word, phonetic, bookTitle, exampleSentence, createdAt } = saved
   const childDeckId =
     wordbookDeckId ?? (await ensureDeckForBook(bookTitle, dateKey(createdAt))).childDeckId

@@ -1,4 +1,5 @@
 import {
+  type CardFromWord,
   type CardifyAction,
   type CardLinkInfo,
   cardifiedKey,
@@ -82,7 +83,7 @@ export function goToWord(visit: CardifyVisit, index: number): CardifyVisit {
 export function afterCard(
   visit: CardifyVisit,
   senses: ChosenSense[],
-  { cardId, childDeckId }: { cardId: number; childDeckId: number },
+  { cardId, childDeckId, found }: CardFromWord,
 ): CardifyVisit {
   const word = visit.words[visit.index]!
   const known = visit.cardifiedSenses.get(cardifiedKey(word.bookTitle, word.word)) ?? []
@@ -91,9 +92,13 @@ export function afterCard(
     {
       ...withCardifiedSenses(visit, word, new Set([...known, ...added])),
       createdCount: visit.createdCount + 1,
-      lastDeckId: childDeckId,
+      lastDeckId: found ? visit.lastDeckId : childDeckId,
       carried: new Map(visit.carried).set(word.word, senses),
-      undo: { entry: { kind: 'card', wordId: word.id, cardId }, place: placeOf(visit) },
+      undo: {
+        // A card that was there already may have been studied and is not taken back.
+        entry: { kind: 'card', wordId: word.id, ...(!found && { cardId }) },
+        place: placeOf(visit),
+      },
     },
     'card',
   )

@@ -81,6 +81,16 @@ test('the senses with a card are the same for one word and for many', async () =
   }
 })
 
+test('a word offered in two tabs becomes one card', async () => {
+  const id = await addStagedWord(makeStagedWord())
+  const [first, second] = await Promise.all([
+    createCardFromSelections(id, [selection]),
+    createCardFromSelections(id, [selection]),
+  ])
+  expect(second).toEqual({ ...first, found: true })
+  expect(await db.cards.count()).toBe(1)
+})
+
 test('undoing a second quick card gives the word its first card back', async () => {
   const first = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
   const second = (await quickCardFromLookup({ ...makeStagedWord(), selection }))!
