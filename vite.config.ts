@@ -4,6 +4,7 @@ import { compactLexicon } from './scripts/compactLexicon.ts'
 import { demoBooks } from './scripts/demoBooks.ts'
 import { dictionaryFiles } from './scripts/dictionaryFiles.ts'
 import { engineModules } from './scripts/engineModules.ts'
+import { packedFiles } from './scripts/packedFiles.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
@@ -18,6 +19,7 @@ export default defineConfig({
     dictionaryFiles(),
     compactLexicon(),
     pagePolicy(),
+    packedFiles(),
     standInServer({ forTests: false }),
   ],
   build: {

@@ -1,12 +1,13 @@
 import { defineConfig } from 'vite'
 import { engineEntries } from './scripts/engineModules.ts'
+import { packedFiles } from './scripts/packedFiles.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
 
 /** Builds the reading engine into the site as real module files under /tessary-js/src/. */
 export default defineConfig({
   root: 'engine',
   base: './',
-  plugins: [pagePolicy()],
+  plugins: [pagePolicy(), packedFiles()],
   build: {
     target: 'es2022',
     outDir: '../dist/tessary-js',

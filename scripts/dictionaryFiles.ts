@@ -1,6 +1,7 @@
 import { cpSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Plugin } from 'vite'
+import { packFolder } from './packedFiles.ts'
 import { DICTIONARY_FOLDER, prepareDictionaries } from './prepare.mjs'
 
 /**
@@ -11,7 +12,9 @@ export function dictionaryFiles(): Plugin {
   return {
     name: 'vantrel-dictionary-files',
     configResolved: prepareDictionaries,
-    writeBundle({ dir = 'dist' }) {
+    async writeBundle({ dir = 'dist' }) {
+      // Here and not in the copy, since it takes seconds and the folder stays as it is.
+      await packFolder(DICTIONARY_FOLDER)
       cpSync(DICTIONARY_FOLDER, join(dir, 'dictionaries'), {
         recursive: true,
         filter: (file) => !basename(file).startsWith('.'),

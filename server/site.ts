@@ -10,7 +10,10 @@ export function builtSite(folder: string): Hono {
   site.use('/tessary-js/src/chunks/*', keepFor('31536000, immutable'))
   // Every chapter of a book asks for its font.
   site.use('/fonts/*', keepFor('86400'))
-  site.use(serveStatic({ root: folder }))
+  const files = serveStatic({ root: folder })
+  const packedFiles = serveStatic({ root: folder, precompressed: true })
+  // The app asks for the size of the dictionary that it has stored unpacked.
+  site.use((c, next) => (c.req.method === 'HEAD' ? files : packedFiles)(c, next))
   return site
 }
 
