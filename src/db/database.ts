@@ -27,6 +27,7 @@ export {
   type CardPage,
   type CardRatingStats,
   fetchCardDetail,
+  getCardFronts,
   getCardIdsOfDeck,
   getCardsByDeckPaginated,
   nextNewCardOrder,

@@ -83,6 +83,16 @@ export async function updateCard(id: number, changes: Partial<Omit<Card, 'id'>>)
   await db.cards.update(id, changes)
 }
 
+/** Of all cards, from the index alone: reading whole cards takes far longer. */
+export async function getCardFronts(): Promise<Pick<Card, 'id' | 'front'>[]> {
+  const cards: Pick<Card, 'id' | 'front'>[] = []
+  await db.cards.orderBy('[deckId+front]').eachKey((key, { primaryKey }) => {
+    const [, front] = key as unknown as [deckId: number, front: string]
+    cards.push({ id: primaryKey, front })
+  })
+  return cards
+}
+
 /** The cards of a deck and of all decks below it, newest first. */
 export async function getCardsByDeckPaginated(
   deckId: number,

@@ -43,6 +43,12 @@ export async function forEachReviewBatch(visit: (reviews: CopiedReview[]) => voi
   visit(newest)
 }
 
+export async function readReviews(): Promise<CopiedReview[]> {
+  const all: CopiedReview[][] = []
+  await forEachReviewBatch((reviews) => all.push(reviews))
+  return all.flat()
+}
+
 /**
  * The log itself tells what the copy lacks. Reviews are added with a higher id than any before them,
  * or deleted, but never changed. Only a backup of the first format puts others under the same ids.

@@ -1,4 +1,4 @@
-import { db, getSpotCheckJudgments } from '../../db/database'
+import { getCardFronts, getSpotCheckJudgments, readReviews } from '../../db/database'
 import { detectAndWriteChanges } from '../changeLog/vocabChangeLogWriter'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { readVocabTestLatest } from '../vocabTestRecord'
@@ -18,8 +18,8 @@ export async function buildVocabularySnapshot(
   table: CocaFrequencyTable,
 ): Promise<VocabularySnapshot> {
   const [cards, revlogs, saved, readingCounts, judgments, test] = await Promise.all([
-    db.cards.toArray(),
-    db.revlogs.toArray(),
+    getCardFronts(),
+    readReviews(),
     readingPenaltyWords(table),
     readingRecognitionCounts(table),
     getSpotCheckJudgments(),
