@@ -31,7 +31,7 @@ function grammarRoleColor(role: GrammarRole | null): string {
   return `var(--grammar-${ROLE_COLOR_NAMES[role ?? '插入语']})`
 }
 
-export function hasSubjectAndPredicate({ children }: GrammarNode): boolean {
+export function hasSubjectAndPredicate({ children }: Pick<GrammarNode, 'children'>): boolean {
   return (
     children.some(({ role }) => role === '主语') && children.some(({ role }) => role === '谓语')
   )

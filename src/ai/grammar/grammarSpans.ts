@@ -1,3 +1,4 @@
+import { trimToWords } from '../../utils/text/findPassage'
 import { countWords } from '../parse/selectionKind'
 import { coreRoleChildren } from './grammarRoles'
 import type { GrammarNode, GrammarRole } from './grammarTree'
@@ -19,7 +20,6 @@ export interface GrammarSpan {
 }
 
 const ATOMIC_SPAN_MAX_WORDS = 4
-const TRAILING_PUNCTUATION = /[\s\p{P}\p{S}]+$/u
 const COORDINATOR_PATTERN = /^(?:and|or|but|nor|so|yet|for)$/i
 
 export function spanKey({ start, end }: { start: number; end: number }): string {
@@ -69,11 +69,11 @@ function spanPiece(
   blockKey: string,
 ): GrammarSpan | null {
   const { role, label, confidence } = node
-  const words = sentence.slice(from, to).replace(TRAILING_PUNCTUATION, '')
-  const text = words.trimStart()
-  if (!role || !text || COORDINATOR_PATTERN.test(text)) return null
-  const end = from + words.length
-  const start = end - text.length
+  const words = trimToWords(sentence, { start: from, end: to })
+  if (!role || !words) return null
+  const { start, end } = words
+  const text = sentence.slice(start, end)
+  if (COORDINATOR_PATTERN.test(text)) return null
   return {
     key: `${spanKey(node)}:${spanKey({ start, end })}`,
     start,

@@ -1,5 +1,6 @@
 // The stand-in server uses this module too: it imports nothing that needs a page.
 import { clipTrimmed, isRecord } from '../../utils/json'
+import { findPassage } from '../../utils/text/findPassage'
 
 export const GRAMMAR_SENTENCE_MAX = 400
 /** Analyses made with another prompt are not taken from the cache. */
@@ -60,15 +61,15 @@ export function normalizeGrammarTree(sentence: string, tree: unknown): GrammarNo
       const { text, confidence } = child
       const type = GRAMMAR_NODE_TYPES.find((known) => known === child.type)
       const role = GRAMMAR_ROLES.find((known) => known === child.role)
-      if (!type || !role || typeof text !== 'string' || !text.trim()) continue
-      const start = sentence.indexOf(text, cursor)
-      const end = start + text.length
-      if (start < 0 || end > to) continue
+      if (!type || !role || typeof text !== 'string') continue
+      const place = findPassage(sentence, text, { start: cursor, end: to })
+      if (!place) continue
+      const { start, end } = place
       count += 1
       cursor = end
       nodes.push({
         type,
-        text,
+        text: sentence.slice(start, end),
         role,
         label: clipTrimmed(child.label, LONGEST_LABEL) || null,
         confidence:

@@ -34,13 +34,23 @@ test('nodes are placed in order and inside their parents; the others are dropped
   expect(crowded.tree.children).toHaveLength(39)
 })
 
+test('a node is found by its words alone, and never inside another word', () => {
+  const { tree } = analyse(
+    'There and then “he’d seen it,” we said.',
+    node('主语', 'He'),
+    node('谓语', "'d seen"),
+    node('宾语', 'it.'),
+  )
+  expect(tree.children.map(({ text }) => text)).toEqual(['he', '’d seen', 'it'])
+})
+
 test('a core node is split around its core children, without punctuation and conjunctions', () => {
-  const sentence = 'When it rains, she reads books and letters.'
+  const sentence = 'When it rains, she reads books; and letters.'
   const { tree } = analyse(
     sentence,
     node('状语', 'When it rains,', node('主语', 'it'), node('谓语', 'rains')),
     node('主语', 'she'),
-    node('谓语', 'reads books and letters.', node('宾语', 'books'), node('宾语', 'letters')),
+    node('谓语', 'reads books; and letters.', node('宾语', 'books'), node('宾语', 'letters')),
   )
   const spans = buildGrammarSpans(sentence, tree).map(
     ({ role, start, end }) => role + sentence.slice(start, end),
@@ -65,6 +75,31 @@ test('trunk lines appear only where every clause was found', () => {
       analyse('He often sang; we left.', { ...blocks[0], label: '形式主语' }, ...blocks.slice(1)),
     ),
   ).toEqual([])
+})
+
+test.each([
+  [
+    'inverted clauses keep their verbs',
+    'Down came the cheese, and off ran the fox.',
+    ['谓语 came', '主语 the cheese', '谓语 ran', '主语 the fox'],
+    ['came the cheese', 'ran the fox'],
+  ],
+  [
+    'a verb before a subject can belong to the clause before',
+    'He ran and fell, and was she sorry!',
+    ['主语 He', '谓语 ran', '谓语 fell', '谓语 was', '主语 she', '表语 sorry'],
+    ['He ran fell', 'was she sorry'],
+  ],
+  [
+    'a part before the first clause',
+    'Come in, and I call him; we wait.',
+    ['谓语 Come', '主语 I', '谓语 call', '宾语 him', '主语 we', '谓语 wait'],
+    [],
+  ],
+  ['a subject without a verb', 'He, and we left.', ['主语 He', '主语 we', '谓语 left'], []],
+])('trunk lines: %s', (_, sentence, parts, lines) => {
+  const blocks = parts.map((part) => node(part.slice(0, 2), part.slice(3)))
+  expect(clauseGroupTexts(analyse(sentence, ...blocks))).toEqual(lines)
 })
 
 test('labels keep their distance, and one that passes the edge pulls its line left', () => {
