@@ -37,10 +37,11 @@ test.each([
 ])('a page knows how to align %s', async (_, text, width, alignment) => {
   const body = `<p>${text}</p>`
   // A language for which no browser has rules.
-  const book = openBook([{ body, root: 'lang="tlh"' }], { width })
+  const css = 'p { text-align: justify }'
+  const book = openBook([{ body, css, root: 'lang="tlh"' }], { width })
   await book.paginator.goTo({ index: 0 })
-  const { documentElement: root } = book.paginator.getContents()[0]!.doc
-  expect(root.style.getPropertyValue('--nuvik-justify')).toBe(alignment)
+  const paragraph = book.paginator.getContents()[0]!.doc.querySelector('p')!
+  expect(getComputedStyle(paragraph).textAlign).toBe(alignment)
 })
 
 test('a style sheet that cannot be read leaves the viewport lengths of the others to be fixed', async () => {

@@ -1,4 +1,5 @@
 import { type ChapterLayout, lineLengthOf } from './chapterLayout'
+import { elementRulesOf } from './styleRules'
 
 /** In em: with fewer letters in a line, the gaps between its words get too wide. */
 const SHORT_LINE = 28
@@ -8,6 +9,16 @@ const SAMPLE_LENGTH = 2000
 
 const needingHyphens = new WeakMap<Document, boolean>()
 const hyphenated = new Map<string, boolean>()
+
+/** Lets the justified blocks of a book follow `fitAlignment`, as the reader's own styles do. */
+export function followAlignment(doc: Document): void {
+  const inline = [...doc.querySelectorAll<HTMLElement>('[style*="justify"]')]
+  for (const { style } of [...elementRulesOf(doc), ...inline]) {
+    if (style.textAlign !== 'justify') continue
+    const priority = style.getPropertyPriority('text-align')
+    style.setProperty('text-align', 'var(--nuvik-justify, justify)', priority)
+  }
+}
 
 /** Short lines are justified only where the browser can hyphenate them; gaps would tear them otherwise. */
 export function fitAlignment(doc: Document, layout: ChapterLayout): void {

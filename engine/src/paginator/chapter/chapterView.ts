@@ -4,7 +4,7 @@ import { frameLoaded } from '../../shared/frameLoaded'
 import type { AnnotationLayer } from '../../shared/renderer'
 import { holdSection, type SectionHold } from '../../shared/sectionHold'
 import { lastPaintedPage } from '../lastPaintedPage'
-import { fitAlignment } from './alignment'
+import { fitAlignment, followAlignment } from './alignment'
 import { adaptLengths } from './bookLengths'
 import {
   type ChapterLayout,
@@ -131,6 +131,7 @@ export class ChapterView {
       answerBookQueries(this.#queries)
     })
     runOptional(() => adaptLengths(doc))
+    runOptional(() => followAlignment(doc))
     prepare(doc)
     runOptional(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
