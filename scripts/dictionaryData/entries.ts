@@ -145,14 +145,15 @@ function sourceContent(
   }
 }
 
-/** The source writes many names small. */
+/** The source writes many names small, and others all in capitals. */
 function sourceSpelling(word: string, { rows }: EcdictWord, [line]: GlossLine[]): string {
+  const spelling = rows[0].word.trim()
+  if (!isSingleWord(word) || /[A-Z].*[a-z]/.test(spelling)) return spelling
   const [sense = ''] = line?.senses ?? []
   const written = /^（(\p{Lu}\p{L}+)）人名/u.exec(sense)?.[1]
   if (written?.toLowerCase() === word) return written
   const isName = NAME_FIELDS.includes(line?.field ?? '') || NAME_GLOSS.test(sense)
-  const spelling = rows[0].word.trim()
-  return isName && isSingleWord(word) ? spelling[0]!.toUpperCase() + spelling.slice(1) : spelling
+  return isName || /^[A-Z]{5,}$/.test(spelling) ? word[0]!.toUpperCase() + word.slice(1) : spelling
 }
 
 function lemmaOfOwnForm({ spelling, parts: [main] }: LexiconEntry, { inflections }: Sources) {
