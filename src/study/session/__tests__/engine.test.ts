@@ -6,6 +6,7 @@ import {
   CardType,
   db,
   getDailySession,
+  getDailyStats,
   getSetting,
   setSetting,
 } from '../../../db/database'
@@ -125,6 +126,8 @@ test('whatever was rated is kept when the page dies at once', async () => {
   await settled()
   await killed.evaluate(3)
   await killed.evaluate(5)
+  await settled()
+  expect(await getDailyStats(1)).toMatchObject([{ totalLearned: 2, newLearned: 1 }])
 
   const engine = await study()
   expect(engine.getSession().counters).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
