@@ -156,7 +156,7 @@ export interface Book {
   coverUrl: string
   coverThumbnail?: string
   filename: string
-  /** Empty after the trash dropped the file. */
+  /** Empty once the file was dropped. */
   data: StoredBytes
   size: number
   addedAt: number
@@ -443,9 +443,18 @@ export function txtFoldStyleOf(book: Pick<Book, 'txtFoldStyle'>): TxtFoldStyle {
   return book.txtFoldStyle ?? 'auto'
 }
 
-/** The shelf's copy of a book; null for generated articles, which have no place on the shelf. */
+/**
+ * Whether a book is gone from shelf and trash and only its entry is left, to which the user's notes,
+ * words and reading time belong.
+ */
+export function isRetired({ deletedAt, fileDropped }: Partial<Book>): boolean {
+  return fileDropped === true && !deletedAt
+}
+
+/** The shelf's copy of a book; null for generated articles and retired books, which have no place there. */
 export function shelfBookOf(book: NewRecord<Book>): ShelfBook | null {
   if (!book.id || book.source === 'article' || book.source === 'journal') return null
+  if (isRetired(book)) return null
   return {
     id: book.id,
     title: book.title,

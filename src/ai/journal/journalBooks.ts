@@ -1,4 +1,4 @@
-import { db, deleteBook } from '../../db/database'
+import { db, dropBookCaches, retireBook } from '../../db/database'
 import { tryOpenExternalUrl } from '../../platform/externalLinks'
 import { getCurrentPath, type NavigateOptions } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -52,9 +52,10 @@ export async function importJournalArticleAsBook(
 ): Promise<number | undefined> {
   if (!article.body?.trim()) return undefined
   const existing = await db.books.filter(({ journalId }) => journalId === article.id).last()
-  if (existing?.journalVersion === JOURNAL_VERSION) return existing.id
-  if (existing) await deleteBook(existing.id).catch(() => {})
-  return db.books.add({
+  if (existing?.journalVersion === JOURNAL_VERSION && !existing.fileDropped) return existing.id
+  if (existing) dropBookCaches(existing.id)
+  return db.books.put({
+    ...(existing && { id: existing.id }),
     ...textBookFields(journalBookText(article)),
     title: article.title,
     author: article.sourceName,
@@ -65,22 +66,26 @@ export async function importJournalArticleAsBook(
   })
 }
 
-/** Deletes old articles, except those in which the user saved something. Returns how many. */
+/**
+ * Deletes the text of old articles, except those in which the user saved something. Their entries
+ * stay, to which reading time belongs. Returns how many.
+ */
 export async function purgeOldJournalBooks(days = 30, now = Date.now()): Promise<number> {
   const oldIds = await db.books
-    .filter(({ source, addedAt }) => source === 'journal' && (addedAt ?? 0) < now - days * DAY_MS)
+    .filter(({ source, fileDropped }) => source === 'journal' && !fileDropped)
+    .filter(({ addedAt }) => (addedAt ?? 0) < now - days * DAY_MS)
     .primaryKeys()
-  let deleted = 0
+  let retired = 0
   for (const id of oldIds) {
     try {
       if (await hasUserMarks(id)) continue
-      await deleteBook(id)
-      deleted += 1
+      await retireBook(id)
+      retired += 1
     } catch {
       // The next purge tries again.
     }
   }
-  return deleted
+  return retired
 }
 
 function journalBookText({ body = '', sourceName, license }: JournalArticle): string {

@@ -1,5 +1,5 @@
 import { DAY_MS } from '../../utils/time/days'
-import { type Book, db, type StoredBytes } from '../schema'
+import { type Book, db, isRetired, type StoredBytes } from '../schema'
 import { getTrashRetentionDays } from '../settings'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { dropBookCaches } from './bookFileEvents'
@@ -30,7 +30,7 @@ export function countTrashed(): Promise<number> {
   return trashedBooks().count()
 }
 
-/** Takes a book out of the trash; one whose file was dropped needs the file again. */
+/** Puts a trashed or retired book back on the shelf; one whose file was dropped needs the file again. */
 export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void> {
   const data = bytes && new Blob([bytes])
   await db.transaction('rw', db.books, db.bookShelf, db.bookAnalysis, async () => {
@@ -40,7 +40,13 @@ export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void
       throw new Error('该条目已删除源文件，恢复需要重新选择 EPUB 文件')
     }
     const file = data ? { data, size: data.size } : await copyBookFile(id)
-    await db.books.update(id, { deletedAt: 0, fileDropped: false, ...file })
+    await db.books.update(id, {
+      deletedAt: 0,
+      fileDropped: false,
+      // For the user it is a new book, which the shelf shows first.
+      ...(isRetired(book) && { addedAt: Date.now() }),
+      ...file,
+    })
     // Another edition: its words must be counted anew, or a reading plan would divide the old text.
     if (data && data.size !== book.size) await db.bookAnalysis.delete(id)
     await syncShelfEntry(id)
@@ -74,32 +80,52 @@ export async function purgeBook(id: number): Promise<void> {
 
 export { purgeBook as deleteBook }
 
-/** Deletes all books in the trash and returns their number. */
-export function emptyTrash(): Promise<number> {
-  return purgeFound(() => trashedBooks().primaryKeys())
+/** Deletes a book's file and what only serves reading on; what the user has from the book stays. */
+export async function retireBook(id: number): Promise<void> {
+  dropBookCaches(id)
+  const keyedByBook = [db.epubProgress, db.bookReadingPlan, db.bookAnalysis]
+  const tables = [db.books, db.bookShelf, db.pageCache, ...keyedByBook]
+  await db.transaction('rw', tables, async () => {
+    await db.books.update(id, {
+      data: new Blob([]),
+      fileDropped: true,
+      deletedAt: undefined,
+      ttsPosition: undefined,
+    })
+    await syncShelfEntry(id)
+    await Promise.all(keyedByBook.map((table) => table.delete(id)))
+    await db.pageCache.delete(String(id))
+  })
 }
 
-/** Deletes the books that have been in the trash for too long and returns their number. */
+/** Deletes all books in the trash and returns their number. */
+export function emptyTrash(): Promise<number> {
+  return removeFound(() => trashedBooks().primaryKeys(), purgeBook)
+}
+
+/** Retires the books that have been in the trash for too long and returns their number. */
 export async function runTrashRetention(now = Date.now()): Promise<number> {
   const days = await getTrashRetentionDays()
   if (!days) return 0
   const cutoff = now - days * DAY_MS
-  return purgeFound(() =>
-    db.books.where('deletedAt').between(0, cutoff, false, false).primaryKeys(),
-  )
+  const findIds = () => db.books.where('deletedAt').between(0, cutoff, false, false).primaryKeys()
+  return removeFound(findIds, retireBook)
 }
 
 /** Each book is looked for again at its turn: the user may have restored it meanwhile. */
-async function purgeFound(findIds: () => Promise<number[]>): Promise<number> {
-  let purged = 0
+async function removeFound(
+  findIds: () => Promise<number[]>,
+  remove: (id: number) => Promise<void>,
+): Promise<number> {
+  let removed = 0
   for (const id of await findIds()) {
     await db.transaction('rw', db.tables, async () => {
       if (!(await findIds()).includes(id)) return
-      await purgeBook(id)
-      purged += 1
+      await remove(id)
+      removed += 1
     })
   }
-  return purged
+  return removed
 }
 
 function trashedBooks() {

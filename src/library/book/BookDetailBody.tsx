@@ -4,6 +4,7 @@ import {
   bookFormatOf,
   type EpubProgress,
   getBookArchive,
+  isRetired,
   isTrashed,
 } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
@@ -39,6 +40,13 @@ export function BookDetailBody({ book, progress, report }: BookDetailBodyProps) 
       <BookDetailHeader book={book} progress={progress} difficulty={difficulty} />
       {isTrashed(book) && (
         <Banner tone="warning">这本书在回收站中，恢复到书架后才能继续阅读。</Banner>
+      )}
+      {isRetired(book) && (
+        <Banner tone="warning">
+          {book.source
+            ? '这篇文章的原文已清理，阅读记录仍保留。'
+            : '这本书的源文件已清理，笔记与阅读记录仍保留。恢复到书架需重新选择该文件。'}
+        </Banner>
       )}
       {coverage && <CoverageCard report={coverage} />}
       {!coverage && frequency && <VocabTestPromptCard onStart={startTest} />}

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router-dom'
-import { type Book, bookFormatOf, isTrashed } from '../../db/database'
+import { type Book, bookFormatOf, isRetired, isTrashed } from '../../db/database'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -153,10 +153,13 @@ function MainAction({ book, isBegun, notify }: MainActionProps) {
     if (failure) notify(failure)
   }
   const readLabel = isBegun ? '继续阅读' : '开始阅读'
+  // An article has no file that the user could choose.
+  if (isRetired(book) && book.source) return null
+  const isAway = isTrashed(book) || isRetired(book)
   return (
     <div className="dock">
-      <Button block variant="primary" onClick={isTrashed(book) ? restore : read}>
-        {isTrashed(book) ? '恢复到书架' : readLabel}
+      <Button block variant="primary" onClick={isAway ? restore : read}>
+        {isAway ? '恢复到书架' : readLabel}
       </Button>
     </div>
   )

@@ -1,4 +1,4 @@
-import { findBookByTitleAuthor, isTrashed } from '../../db/database'
+import { findBookByTitleAuthor, isRetired, isTrashed } from '../../db/database'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
 import { singleFlight } from '../../utils/async'
@@ -22,7 +22,7 @@ const DOWNLOAD_FOLDER = 'bookstore-downloads'
 
 export async function catalogBookShelfState(book: CatalogBook): Promise<CatalogShelfState> {
   const stored = await findBookByTitleAuthor(book.title, book.author, 'epub')
-  if (!stored) return { status: 'none' }
+  if (!stored || isRetired(stored)) return { status: 'none' }
   return { status: isTrashed(stored) ? 'trashed' : 'on-shelf', bookId: stored.id }
 }
 

@@ -5,6 +5,7 @@ import {
   type BookImportMetadata,
   db,
   findBookByTitleAuthor,
+  isRetired,
   isTrashed,
   restoreBook,
   saveEpub,
@@ -42,6 +43,10 @@ export function importBook(
     const metadata = amend ? await amend(read) : read
     const book = await findDuplicate(file, metadata)
     if (!book) return { kind: 'saved', bookId: await saveEpub(file, metadata).catch(explainQuota) }
+    if (isRetired(book)) {
+      await restoreWithFile(book.id, file)
+      return { kind: 'saved', bookId: book.id }
+    }
     const found = { bookId: book.id, book }
     if (!isTrashed(book)) return { kind: 'inShelf', ...found }
     if (trashed === 'leave') return { kind: 'inTrash', ...found }

@@ -1,4 +1,4 @@
-import { db } from '../../db/database'
+import { type Book, db, isRetired } from '../../db/database'
 import type { ScannedBookFile } from '../../platform/nativeBridge'
 import { isExcluded, type ScanExclusion } from './scanExclusions'
 import {
@@ -38,9 +38,12 @@ export function buildScanRows(files: ScannedBookFile[], exclusions: ScanExclusio
 
 /** The rows with the statuses that the stored books give them now. */
 export async function refreshRowStatuses(rows: ScanRow[]): Promise<ScanRow[]> {
-  const books: Parameters<typeof shelfStatusByKey>[0] = []
+  const books: Pick<Book, 'filename' | 'size' | 'deletedAt'>[] = []
   // One at a time: older records hold whole book files in memory.
-  await db.books.each(({ filename, size, deletedAt }) => books.push({ filename, size, deletedAt }))
+  await db.books.each((book) => {
+    const { filename, size, deletedAt } = book
+    if (!isRetired(book)) books.push({ filename, size, deletedAt })
+  })
   const statuses = shelfStatusByKey(books)
   return rows.map((row) => ({
     ...row,

@@ -36,8 +36,8 @@ export async function buildBackupArchive(
 
   report({ percent: 5, phase: '提取卡片状态' })
   const readIds = new Set(
-    [rows.epubProgress, rows.readingExposureUnits, rows.stagedWords].flatMap((records) =>
-      records.map(({ bookId }) => bookId),
+    [rows.epubProgress, rows.readingExposureUnits, rows.readingSessions, rows.stagedWords].flatMap(
+      (records) => records.map(({ bookId }) => bookId),
     ),
   )
   // A journal article that was never read is only a copy of what the server has.

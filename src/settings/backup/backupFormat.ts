@@ -45,6 +45,8 @@ export const BOOK_FIELDS = [
   'articleDateKey',
   'journalId',
   'journalVersion',
+  // Only on a retired book, whose file in the archive is empty.
+  'fileDropped',
 ] as const
 export interface BackupBookEntry extends Pick<Book, (typeof BOOK_FIELDS)[number]> {
   /** The file's name under `books/`. */
@@ -112,7 +114,6 @@ export const NOT_CARRIED: {
     id: 'begins the `entryName`',
     data: 'is a file of its own under `books/`',
     deletedAt: 'books in the trash are left out',
-    fileDropped: 'books in the trash are left out',
     ttsPosition: 'is carried with the place in the book',
   },
 }

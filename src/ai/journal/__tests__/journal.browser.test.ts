@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { db } from '../../../db/database'
+import { db, isRetired } from '../../../db/database'
 import { nativeBridge } from '../../../platform/nativeBridge'
 import { setRoute } from '../../../platform/navigation/routeStore'
+import { openBook } from '../../../reader/host/openBook'
+import { computeReadingStats } from '../../../reader/stats/readingStats'
 import { DAY_MS } from '../../../utils/time/days'
 import { formatReadingDuration, type JournalArticle } from '../journalArticle'
 import {
@@ -53,10 +55,22 @@ test('the purge spares young articles and those with staged words', async () => 
   const add = (source: string | undefined, age: number) =>
     db.books.add({ source, addedAt: Date.now() - age * DAY_MS } as never)
   const kept = [await add('journal', 29), await add('journal', 31), await add(undefined, 31)]
-  await add('journal', 31)
+  const old = await add('journal', 31)
   await db.stagedWords.add({ word: 'tide', bookId: kept[1] } as never)
   expect(await purgeOldJournalBooks()).toBe(1)
-  expect(await db.books.toCollection().primaryKeys()).toEqual(kept)
+  expect(await purgeOldJournalBooks()).toBe(0)
+  const retired = await db.books.filter(isRetired).primaryKeys()
+  expect([retired, await db.books.count()]).toEqual([[old], 4])
+})
+
+test('an article whose text was purged keeps its reading time and can be read again', async () => {
+  const id = (await importJournalArticleAsBook(article))!
+  await db.readingSessions.add({ bookId: id, dateKey: '2024-05-01', totalMs: 60_000 } as never)
+  await purgeOldJournalBooks(30, Date.now() + 31 * DAY_MS)
+  expect(await openBook(id)).toBeNull()
+  expect((await computeReadingStats('all', 0)).bookRows).toMatchObject([{ title: 'Tides' }])
+  expect(await importJournalArticleAsBook(article)).toBe(id)
+  expect(await openBook(id)).toMatchObject({ kind: 'article' })
 })
 
 test.each([

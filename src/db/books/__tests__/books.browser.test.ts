@@ -6,6 +6,7 @@ import {
 } from '../../../../engine/src/view/pageCountCache'
 import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
+import { importBook } from '../../../library/import/importBook'
 import { booksOfTab } from '../../../library/shelf/shelfOrder'
 import {
   type CachedBook,
@@ -17,6 +18,7 @@ import {
 import { openBook } from '../../../reader/host/openBook'
 import {
   addEpubBookmark,
+  addHighlight,
   addStagedWord,
   addWordLink,
   type Book,
@@ -32,6 +34,7 @@ import {
   getEpubProgress,
   getShelfBooks,
   getTrashedBooks,
+  isRetired,
   purgeBook,
   rebuildBookShelf,
   recordWordLookup,
@@ -40,12 +43,15 @@ import {
   runTrashRetention,
   saveEpub,
   saveEpubProgress,
+  saveWordNote,
   setTrashRetentionDays,
   syncShelfEntry,
   touchBookOpened,
   trashBook,
+  upsertReadingExposure,
   upsertReadingTime,
 } from '../../database'
+import { UNKNOWN_AUTHOR } from '../bookFiles'
 import { pageCountKey } from '../pageCounts'
 
 const day = 86_400_000
@@ -168,6 +174,36 @@ test('purging takes everything of the book but its cards, and nothing of others'
   expect(await getBook(other)).toBeDefined()
 })
 
+test('time takes the file of a trashed book, and nothing that the user has from it', async () => {
+  const file = new File(['text'], 'emma.txt')
+  const id = await saveEpub(file, { ...meta, title: 'emma', author: UNKNOWN_AUTHOR, format: 'txt' })
+  const slice = { dateKey: '2024-05-01', hour: 9, deltaMs: 60_000, isNewSession: true }
+  await upsertReadingTime(id, [slice])
+  await upsertReadingExposure(id, 'one.html', ['run'], 1, 2)
+  await recordWordLookup('run', id)
+  await saveEpubProgress(id, { cfi: 'x' } as never)
+  await addHighlight({ bookId: id, cfiRange: 'x', text: 'run', note: 'fast', color: 'y' })
+  await saveWordNote(await addStagedWord(makeStagedWord({ bookId: id })), 'irregular')
+  await db.bookAnalysis.put({ bookId: id } as never)
+  const storedRows = async () => {
+    const rows = db.tables.map(async (table) => [table.name, await table.toArray()] as const)
+    return Object.fromEntries((await Promise.all(rows)).filter(([, list]) => list.length))
+  }
+  const { bookShelf, epubProgress, bookAnalysis, books, ...record } = await storedRows()
+
+  await trashBook(id)
+  expect(await runTrashRetention(Date.now() + 31 * day)).toBe(1)
+  expect(await storedRows()).toEqual({ books: [expect.objectContaining({ id })], ...record })
+  expect([await textOf(id), await countTrashed(), await emptyTrash()]).toEqual(['', 0, 0])
+  expect(await runTrashRetention(Date.now() + 62 * day)).toBe(0)
+  await rebuildBookShelf()
+  expect(await getAllShelfEntries()).toEqual([])
+
+  expect(await importBook(file, 'txt')).toEqual({ kind: 'saved', bookId: id })
+  expect(await getShelfBooks()).toMatchObject([{ id }])
+  expect(await textOf(id)).toBe('text')
+})
+
 test.each([
   ['purging', purgeBook],
   ['emptying the trash', () => emptyTrash()],
@@ -178,7 +214,7 @@ test.each([
     await trashBook(id)
     await purge(id)
   }
-  expect(await db.books.count()).toBe(0)
+  expect(await db.books.filter((book) => !isRetired(book)).count()).toBe(0)
 })
 
 test('the trash empties itself only after the chosen time', async () => {
@@ -190,7 +226,7 @@ test('the trash empties itself only after the chosen time', async () => {
   await setTrashRetentionDays(7)
   expect(await runTrashRetention(now)).toBe(1)
   expect(await emptyTrash()).toBe(1)
-  expect(await db.books.count()).toBe(1)
+  expect(await db.books.count()).toBe(2)
 })
 
 test.each([

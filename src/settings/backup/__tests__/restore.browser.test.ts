@@ -20,6 +20,7 @@ import {
   getSetting,
   getShelfBooks,
   rebuildBookShelf,
+  retireBook,
   savePackage,
   setSetting,
   storeMedia,
@@ -144,6 +145,29 @@ test('a restored shelf knows when a book was last opened', async () => {
   await wipe()
   await restore(file)
   expect(await getShelfBooks()).toMatchObject([{ lastOpenedAt: entry!.lastOpenedAt }])
+})
+
+test('a retired book comes back as one, and takes its file from an older backup', async () => {
+  const retired = await fillEveryTable()
+  const withFile = await exportFile()
+  await retireBook(retired)
+  const before = withNamesForIds(await dump())
+  const file = await exportFile()
+
+  await wipe()
+  expect(await restore(file)).toMatchObject({ addedBooks: 0 })
+  expect(withNamesForIds(await dump())).toEqual(before)
+  expect(await getShelfBooks()).toEqual([])
+
+  expect(await restore(withFile)).toMatchObject({ addedBooks: 1 })
+  expect(await getShelfBooks()).toMatchObject([{ title: '灯塔' }])
+  const { books } = await dump()
+  expect(books).toMatchObject([{ data: 'text of 灯塔.txt', fileDropped: false }])
+
+  await trashBook(books![0]!.id as number)
+  expect(await findTrashedBackupBooks((await readBackupFile(file)).manifest)).toEqual([])
+  await restore(file, { restoreTrashedIds: [books![0]!.id as number] })
+  expect(await getShelfBooks()).toEqual([])
 })
 
 test('a restored book is on the shelf as soon as it is stored', async () => {

@@ -3,6 +3,7 @@ import {
   ARTICLE_AUTHOR,
   type Book,
   db,
+  isRetired,
   isTrashed,
   type NewRecord,
   restoreBook,
@@ -19,7 +20,8 @@ const ARTICLE_FILE = /^article-(\d{4}-\d{2}-\d{2})\.txt$/
 
 /** The books in the trash that a restore would take for books of the backup. */
 export async function findTrashedBackupBooks({ sourceBooks }: BackupContents): Promise<Book[]> {
-  return [...(await matchBooks(sourceBooks)).values()].filter(isTrashed)
+  const withFile = sourceBooks.filter((book) => !isRetired(book))
+  return [...(await matchBooks(withFile)).values()].filter(isTrashed)
 }
 
 /** Adds the books that the device lacks; resolves with every book's id here by its entry name. */
@@ -36,11 +38,14 @@ export async function restoreBooks(
   })
   const matches = await matchBooks(books)
   const ids = new Map<string, number>()
+  let addedBooks = 0
   for (const book of books) {
     const data = files.get(book.entryName)!
     const match = matches.get(book)
-    if (match && isTrashed(match) && restoreTrashedIds.includes(match.id)) {
-      await restoreBook(match.id, match.fileDropped ? data : undefined)
+    if (!isRetired(book)) {
+      if (!match || isRetired(match)) addedBooks += 1
+      if (match && (isRetired(match) || (isTrashed(match) && restoreTrashedIds.includes(match.id))))
+        await restoreBook(match.id, match.fileDropped ? data : undefined)
     }
     ids.set(book.entryName, match?.id ?? (await addBook(book, data)))
     files.delete(book.entryName)
@@ -49,7 +54,7 @@ export async function restoreBooks(
       `Step 2/3: 电子书 ${ids.size}/${books.length}`,
     )
   }
-  return { bookIdsByEntry: ids, addedBooks: books.length - matches.size }
+  return { bookIdsByEntry: ids, addedBooks }
 }
 
 /** Pairs books by title and author, each book of the device at most once. */

@@ -1,3 +1,4 @@
+import { isRetired } from '../../../db/database'
 import { Banner } from '../../../ui/controls/Banner'
 import { classNames } from '../../../utils/classNames'
 import type { BackupSummary } from '../backupFormat'
@@ -7,10 +8,9 @@ import { formatBackupFileSize } from './backupTexts'
 /** What a backup holds, and what restoring it does to the data on the device. */
 export function BackupOverview({ backup: { manifest, state } }: { backup: ParsedBackup }) {
   const packs = manifest.sourcePackages.map(({ filename, size }) => ({ name: filename, size }))
-  const books = manifest.sourceBooks.map(({ title, filename, size }) => ({
-    name: title || filename,
-    size,
-  }))
+  const books = manifest.sourceBooks
+    .filter((book) => !isRetired(book))
+    .map(({ title, filename, size }) => ({ name: title || filename, size }))
   return (
     <>
       <ul className="restore-list">
