@@ -29,6 +29,8 @@ export default defineConfig({
     // In kB. The largest chunks are word tables, which load on demand and can't be split.
     chunkSizeWarningLimit: 4000,
     rolldownOptions: {
+      // Packing the built files takes longest, as it should.
+      checks: { pluginTimings: false },
       // Otherwise one import from the database's door brings every operation into the main script.
       treeshake: {
         moduleSideEffects: [{ test: /src[\\/]db[\\/]database\.ts$/, sideEffects: false }],

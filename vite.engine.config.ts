@@ -19,6 +19,8 @@ export default defineConfig({
       resolveDependencies: (_name, files, { hostType }) => (hostType === 'html' ? files : []),
     },
     rolldownOptions: {
+      // Packing the built files takes longest, as it should.
+      checks: { pluginTimings: false },
       input: engineEntries(),
       preserveEntrySignatures: 'strict',
       output: {

@@ -1,6 +1,8 @@
 // Runs before the first paint, so a reload in the dark never flashes white.
 // The build writes it into the app's page.
 ;(() => {
+  // The page holds the beginning of the home, which no other start shows.
+  document.documentElement.dataset.start = location.hash.slice(1) || '/'
   try {
     const stored = localStorage.getItem('vesk_theme')
     let dark = stored === 'dark'

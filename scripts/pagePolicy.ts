@@ -35,7 +35,10 @@ export function pagePolicy(): Plugin {
         const theme = readFileSync('public/theme.js', 'utf8').replaceAll('\r\n', '\n')
         const digest = createHash('sha256').update(theme).digest('base64')
         return {
-          html: html.replace('<script src="/theme.js">', () => `<script>${theme}`),
+          html: html
+            .replace('<script src="/theme.js">', () => `<script>${theme}`)
+            // The first words need the styles alone.
+            .replace('<script type="module"', '$& fetchpriority="low"'),
           tags: [policyTag(`${APP_SCRIPTS} 'sha256-${digest}'`)],
         }
       },

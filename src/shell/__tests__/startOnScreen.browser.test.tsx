@@ -1,10 +1,12 @@
 import { createRoot } from 'react-dom/client'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import '../../ui/styles/index.css'
+import { nativeBridge } from '../../platform/nativeBridge'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { App } from '../App'
 
 test('after a start on a screen that has to load, the warmed bookshelf gives its hint back', async () => {
+  vi.spyOn(nativeBridge, 'isNative').mockReturnValue(true)
   location.hash = '#/migrate'
   const host = document.body.appendChild(document.createElement('div'))
   const root = createRoot(host)

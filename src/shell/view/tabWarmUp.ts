@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { nativeBridge } from '../../platform/nativeBridge'
 import { ROUTES } from '../../platform/navigation/routes'
 import { animate } from './pageAnimation'
 
@@ -23,20 +24,22 @@ interface TabPages {
   currentPath: () => string
 }
 
-/** Repaints the hidden bookshelf at quiet moments, so that the first switch to it does not stutter. */
+/**
+ * Repaints the phone app's hidden bookshelf at quiet moments, so that the first switch to it does not
+ * stutter. A browser would take what it paints there for a part of the page in view.
+ */
 export function useTabWarmUp(
   layers: RefObject<ReadonlyMap<string, HTMLElement>>,
   currentPath: string,
 ): void {
   const latestPath = useEffectEvent(() => currentPath)
-  useEffect(
-    () =>
-      startTabWarmUp({
-        layer: (path) => layers.current.get(path),
-        currentPath: () => latestPath(),
-      }),
-    [layers],
-  )
+  useEffect(() => {
+    if (!nativeBridge.isNative()) return
+    return startTabWarmUp({
+      layer: (path) => layers.current.get(path),
+      currentPath: () => latestPath(),
+    })
+  }, [layers])
 }
 
 /** Runs the warm-up until the returned function is called. */
