@@ -38,6 +38,12 @@ export function SharedBooksScreen() {
     <SharedOfficialFallback />
   )
 
+  // Its coverage may be worked out while the sheet is open.
+  const shownEntry =
+    sheet &&
+    (groups.flatMap(({ books }) => books).find(({ book }) => book.id === sheet.entry.book.id) ??
+      sheet.entry)
+
   const closeSheet = () => setSheet((shown) => shown && { ...shown, open: false })
   const announce = (action: Promise<void>, done: string, failed: string) =>
     action.then(
@@ -67,9 +73,10 @@ export function SharedBooksScreen() {
         />
         {groups.length > 0 && fallback}
       </ScrollView>
-      {sheet && (
+      {sheet && shownEntry && (
         <SharedBookSheet
-          {...sheet}
+          open={sheet.open}
+          entry={shownEntry}
           onClose={closeSheet}
           onRead={(bookId) => {
             closeSheet()

@@ -79,14 +79,14 @@ export function AddLinkSheet({
   )
 }
 
-/** On the side of the button that has more room. */
+/** On the side of the button that has more room, and flush with its right edge where that fits. */
 function placeBeside(button: DOMRect): CSSProperties {
   const width = Math.min(360, innerWidth - 24)
   const below = innerHeight - button.bottom - 16
   const above = button.top - 16
   return {
     width,
-    left: Math.max(12, Math.min(button.left, innerWidth - width - 12)),
+    left: Math.max(12, button.right - width),
     maxHeight: Math.max(180, below, above),
     ...(below >= above ? { top: button.bottom + 8 } : { bottom: innerHeight - button.top + 8 }),
   }
