@@ -3,7 +3,8 @@ import { Overlayer, READ_ALOUD_KEY_PREFIX } from '../overlayer'
 import type { AnnotationBox, DrawAnnotation } from '../shared/renderer'
 import { showChapter } from './chapterFrame'
 
-const BODY = '<p>one</p><ul><li>between</li></ul><p>two <b>words</b></p><p>three</p>'
+const BODY =
+  '<p>one</p><ul style="padding: 0"><li>also</li></ul><p>two <b>words</b></p><p>three</p>'
 
 function rangeOver(doc: Document, from: string, to = from): Range {
   const find = (text: string) => {
@@ -64,7 +65,7 @@ test('marks lie over their text, follow it, and the latest one takes the tap', a
   layer.element.remove()
 })
 
-test('a range over paragraphs is marked line by line, not block by block', async () => {
+test('a range over blocks of any kind is marked line by line, without a gap', async () => {
   const doc = await showChapter(BODY)
   const drawn: AnnotationBox[][] = []
   const draw: DrawAnnotation = (boxes) => {
@@ -73,7 +74,7 @@ test('a range over paragraphs is marked line by line, not block by block', async
   }
   const layer = new Overlayer(doc)
   layer.add('x', rangeOver(doc, 'ne', 'thr'), draw)
-  const widths = ['ne', 'two ', 'words', 'thr'].map(
+  const widths = ['ne', 'also', 'two ', 'words', 'thr'].map(
     (text) => rangeOver(doc, text).getBoundingClientRect().width,
   )
   const boxes = drawn[0]!.filter(({ width }, i, all) => width !== all[i - 1]?.width)

@@ -6,9 +6,9 @@ const PICTURES = /^(?:img|svg|video|canvas|object)$/i
  * The boxes of the text and the pictures in a range. The range itself would also report the elements
  * that lie wholly within it, such as marked words, as boxes around their contents.
  */
-export function contentBoxes(range: Range): DOMRect[] {
+export function contentBoxes(range: Range, measure = boxesOf): DOMRect[] {
   const { startContainer: start, commonAncestorContainer: root } = range
-  if (isText(root)) return [...range.getClientRects()]
+  if (isText(root)) return [...measure(root, range)]
   const walker = contentWalker(root)
   // Everything before it would only cost time.
   if (isText(start)) walker.currentNode = start
@@ -17,7 +17,7 @@ export function contentBoxes(range: Range): DOMRect[] {
   let node = isText(start) ? start : walker.nextNode()
   for (; node; node = walker.nextNode()) {
     const isInside = range.intersectsNode(node)
-    if (isInside) boxes.push(...boxesOf(node, range))
+    if (isInside) boxes.push(...measure(node, range))
     else if (hasBegun) break
     hasBegun ||= isInside
   }
