@@ -59,6 +59,7 @@ export function BookmarkList({ bookmarks, inViewIds, damagedIds, ...props }: Boo
 
 function bookmarkPositionLabel({ pageAtSave, chapterFraction }: EpubBookmark): string {
   const percent = (share: number) => `${(share * 100).toFixed(1)}%`
-  if (pageAtSave?.total) return `全书 ${percent(pageAtSave.current / pageAtSave.total)}`
+  // Pages count from 1, and a bookmark stands at the start of its page.
+  if (pageAtSave?.total) return `全书 ${percent((pageAtSave.current - 1) / pageAtSave.total)}`
   return typeof chapterFraction === 'number' ? `本章 ${percent(chapterFraction)}` : ''
 }
