@@ -6,6 +6,7 @@ import {
   addOverlayer,
   adjacentIndex,
   type Direction,
+  indexBeyond,
   mayHaveNeighbours,
   prepareNeighbour,
   removeNeighbour,
@@ -140,10 +141,22 @@ export function makeCurrent(state: PaginatorState, neighbour: Neighbour): void {
 
 /** The chapter at the reading point, with some reluctance to leave the current one. */
 function activeIndex(state: PaginatorState): number | null {
-  const point = readingPoint(state)
+  const point = activePoint(state)
   const plain = indexAt(state, point)
   if (plain === null || plain === state.index) return plain
   return indexAt(state, plain > state.index ? point - PROMOTE_HYST : point + PROMOTE_HYST)
+}
+
+/**
+ * The reading point, which on the last screen of the book goes on to its foot. Otherwise a short last
+ * chapter, which cannot be scrolled up to the point, would never count as reached.
+ */
+function activePoint(state: PaginatorState): number {
+  const point = readingPoint(state)
+  const isComplete = indexBeyond(state, 1) === null && state.after.every(({ view }) => view.loaded)
+  if (!isComplete) return point
+  const rest = lastPosition(state) - position(state)
+  return Math.max(point, position(state) + pageLength(state) - rest)
 }
 
 /** The last chapter that begins above a place of the container. */

@@ -164,6 +164,8 @@ export interface RendererLocation {
   chapterFraction?: number
   /** Scrolled flow only: pixels from the top of the section to the top of the viewport. */
   scrollTop?: number
+  /** Scrolled flow only: how far the text has come into view, maybe in a later section. */
+  end?: { index: number; fraction: number }
 }
 
 export type RelocateReason = 'snap' | 'page' | 'scroll' | 'anchor'

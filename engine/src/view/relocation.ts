@@ -30,11 +30,12 @@ function isReadersMove({ renderer }: Reading, { reason }: RendererLocation): boo
 
 function locate(reading: Reading, report: RendererLocation): ViewLocation {
   const { progress, renderer } = reading
-  const { index, range, fraction = Number.NaN, size, chapterFraction, scrollTop } = report
+  const { index, range, fraction = Number.NaN, size, chapterFraction, scrollTop, end } = report
   const position = progress?.sections.getProgress(index, fraction, size)
+  const read = end ? progress?.sections.getProgress(end.index, end.fraction) : position
   return {
     ...position,
-    fraction: renderer.atEnd ? 1 : (finite(position?.fraction) ?? 0),
+    fraction: renderer.atEnd ? 1 : (finite(read?.fraction) ?? 0),
     tocItem: progress?.toc.getProgress(index, range),
     pageItem: progress?.pageList.getProgress(index, range),
     cfi: cfiOf(reading, index, range),

@@ -156,3 +156,19 @@ test('scrolling leads back through a chapter outside the reading order', async (
   paginator.scrollBy(0, -way - paginator.size)
   await expect.poll(() => reports.at(-1)!.index).toBe(0)
 })
+
+test('a short last chapter is reached at the foot of the strip, its neighbour when asked for', async () => {
+  const opened = openBook([prose('a', 12), prose('b', 1), prose('c', 1)], scrolled)
+  const { paginator, reports } = opened
+  await paginator.goTo({ index: 0 })
+  await settled(opened)
+  expect(reports.at(-1)).toMatchObject({ index: 0, end: { index: 0 } })
+  paginator.scrollBy(0, 99_999)
+  await settled(opened)
+  paginator.scrollBy(0, 99_999)
+  await settled(opened)
+  expect(reports.at(-1)).toMatchObject({ index: 2, end: { index: 2, fraction: 1 } })
+  await paginator.goTo({ index: 1 })
+  await settled(opened)
+  expect(reports.at(-1)).toMatchObject({ index: 1, end: { index: 2, fraction: 1 } })
+})

@@ -27,7 +27,7 @@ export interface ScrollLayout extends Spacing {
 }
 
 /** Room below the last line for the handles of a selection, and between stacked chapters. */
-const SCROLLED_BOTTOM_PADDING = 48
+export const SCROLLED_BOTTOM_PADDING = 48
 
 const OWN_SIZES_ID = 'nuvik-own-sizes'
 

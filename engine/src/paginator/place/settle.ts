@@ -1,6 +1,7 @@
 import { getVisibleRange } from '../../column-extract'
 import { clamp } from '../../shared/clamp'
 import type { RelocateReason, RendererEvents, RendererLocation } from '../../shared/renderer'
+import { SCROLLED_BOTTOM_PADDING } from '../chapter/chapterLayout'
 import {
   alongText,
   chapterLength,
@@ -32,7 +33,8 @@ export function settle(state: PaginatorState, reason?: RelocateReason): void {
   if (!state.view || !(pageLength(state) > 0)) return
   if (isScrolled(state)) {
     if (state.restoring) holdStill(state)
-    if (state.afterMove.enterNeighbour(reason)) return
+    const isAskedFor = (reason === 'anchor' || isStill(state)) && showsChapter(state)
+    if (!isAskedFor && state.afterMove.enterNeighbour(reason)) return
   } else if (reason === 'scroll' && isDragging(state)) {
     // Finding the visible text measures the whole chapter, too slow under a moving finger.
     state.touch.reportOwed = true
@@ -58,6 +60,12 @@ function isStill(state: PaginatorState): boolean {
   const { spot } = state.reading
   if (!spot || !isScrolled(state) || spot.viewport !== pageLength(state)) return false
   return Math.abs(position(state) - chapterStart(state) - spot.offset) < 1
+}
+
+/** Scrolled flow: at least a part of the current chapter is on screen. */
+function showsChapter(state: PaginatorState): boolean {
+  const fromTop = chapterStart(state) - position(state)
+  return fromTop < pageLength(state) - WALL_TOL && fromTop + chapterLength(state) > WALL_TOL
 }
 
 /**
@@ -163,11 +171,21 @@ function locate(
   if (isScrolled(state)) {
     const scrollTop = position(state) - chapterStart(state)
     const fraction = clamp(scrollTop / (chapterLength(state) || 1), 0, 1)
-    return { ...location, fraction, chapterFraction: fraction, scrollTop }
+    return { ...location, fraction, chapterFraction: fraction, scrollTop, end: endOfScreen(state) }
   }
   const pages = pageCount(state)
   if (pages === 0) return location
   const textPages = pages - 2
   if (textPages <= 0) return { ...location, fraction: 0, size: 0 }
   return { ...location, fraction: (currentPage(state) - 1) / textPages, size: 1 / textPages }
+}
+
+/** Scrolled flow: where the lower edge of the viewport stands. The blank below the last line is not read. */
+function endOfScreen(state: PaginatorState): { index: number; fraction: number } {
+  const end = position(state) + pageLength(state)
+  const below = state.after.findLast(({ view }) => view.loaded && view.element.offsetTop < end)
+  const start = below ? below.view.element.offsetTop : chapterStart(state)
+  const length = below ? below.view.element.offsetHeight : chapterLength(state)
+  const textLength = Math.max(1, length - SCROLLED_BOTTOM_PADDING)
+  return { index: below?.index ?? state.index, fraction: clamp((end - start) / textLength, 0, 1) }
 }
