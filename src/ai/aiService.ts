@@ -9,6 +9,8 @@ export const AI_LEMMA_MAX_CHARS = 64
 export const AI_SENTENCE_MAX_CHARS = 600
 export const AI_SELECTION_MAX_CHARS = 600
 export const AI_SNAPSHOT_MAX_CHARS = 1200
+/** How much of a snapshot stands beside the sentence, on both sides together. */
+export const AI_SURROUNDINGS_CHARS = 600
 
 const AI_RETRY_BASE_MS = 300
 const AI_RETRY_JITTER_MS = 300

@@ -1,7 +1,9 @@
 import { sleep } from '../../utils/async'
 import { clipTrimmed, isRecord, textOrEmpty } from '../../utils/json'
+import { type ContextSnapshot, cutSnapshot } from '../../utils/markup/contextSnapshot'
 import { newRequestId } from '../../utils/network/request'
 import type { ServerError } from '../../utils/network/serverRequest'
+import { findPassage } from '../../utils/text/findPassage'
 import { type AiFailures, sendAiRequest } from '../aiRequest'
 import {
   AI_LEMMA_MAX_CHARS,
@@ -9,6 +11,7 @@ import {
   AI_SELECTION_MAX_CHARS,
   AI_SENTENCE_MAX_CHARS,
   AI_SNAPSHOT_MAX_CHARS,
+  AI_SURROUNDINGS_CHARS,
   AiServiceError,
   aiParseUrl,
   aiRetryDelayMs,
@@ -67,21 +70,31 @@ export function buildAiParseBody(request: AiParseRequest) {
     ...(mode && { mode }),
     ...(legs?.length ? { legs } : undefined),
     ...(snapshot?.snapshotText && {
-      snapshot: {
-        text: snapshot.snapshotText.slice(0, AI_SNAPSHOT_MAX_CHARS),
-        hlStart: snapshot.hlStart,
-        hlEnd: snapshot.hlEnd,
-      },
+      snapshot: surroundingsOf(request.selection || request.sentence, snapshot),
     }),
   }
 }
 
+/** What stands around a passage; a snapshot can begin pages before it. */
+function surroundingsOf(passage: string, snapshot: ContextSnapshot) {
+  const { snapshotText: whole, hlStart } = snapshot
+  const paragraph = { start: hlStart, end: whole.length }
+  const { start, end } = findPassage(whole, passage, paragraph) ??
+    findPassage(whole, passage) ?? { start: hlStart, end: hlStart }
+  const { snapshotText: text, ...paragraphPlace } = cutSnapshot(
+    snapshot,
+    { start, end },
+    Math.min(end - start + AI_SURROUNDINGS_CHARS, AI_SNAPSHOT_MAX_CHARS),
+  )
+  return { text, ...paragraphPlace }
+}
+
 /** Waits until this device may send another analysis; fails when that takes too long. */
-export async function awaitAiRateLimit(): Promise<void> {
+export async function awaitAiRateLimit(signal?: AbortSignal): Promise<void> {
   try {
-    await acquireAiToken()
+    await acquireAiToken(undefined, signal)
   } catch (error) {
-    if (!(error instanceof AiLocalRateLimitError)) throw error
+    if (!(error instanceof AiLocalRateLimitError)) throw aiCancelledError()
     throw new AiServiceError(error.message, error.retryable, error.code)
   }
 }
@@ -111,6 +124,10 @@ export function toAiParseAnswer(fields: Record<string, unknown>): AiParseAnswer 
     wordSense: textOrEmpty(fields.wordSense),
     sentenceTranslation: textOrEmpty(fields.sentenceTranslation),
   }
+}
+
+export function aiCancelledError(): AiServiceError {
+  return new AiServiceError('AI 请求已取消', true, 'ABORTED')
 }
 
 export function aiFormatError(): AiServiceError {

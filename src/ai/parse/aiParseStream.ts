@@ -11,6 +11,7 @@ import {
   isAiLeg,
 } from '../aiService'
 import {
+  aiCancelledError,
   aiFormatError,
   awaitAiRateLimit,
   buildAiParseBody,
@@ -29,7 +30,7 @@ export async function streamAiParse(
   signal?: AbortSignal,
 ): Promise<AiParseAnswer> {
   checkAiParseRequest(request)
-  await awaitAiRateLimit()
+  await awaitAiRateLimit(signal)
 
   const controller = new AbortController()
   const abort = () => controller.abort()
@@ -46,7 +47,7 @@ export async function streamAiParse(
     return await readAnswer(await openStream(request, controller.signal, browser.fetch), callbacks)
   } catch (error) {
     if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT')
-    if (signal?.aborted) throw new AiServiceError('AI 请求已取消', true, 'ABORTED')
+    if (signal?.aborted) throw aiCancelledError()
     throw error instanceof AiServiceError ? error : new AiServiceError('AI 请求失败，请重试', true)
   } finally {
     clearTimeout(timer)

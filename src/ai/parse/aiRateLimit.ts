@@ -37,20 +37,32 @@ export function tryTakeAiToken(): boolean {
   return true
 }
 
-/** Waits in line for a token; fails with `AiLocalRateLimitError` when none comes in time. */
-export function acquireAiToken(waitMs = AI_RATE_WAIT_MS): Promise<void> {
+/**
+ * Waits in line for a token; fails with `AiLocalRateLimitError` when none comes in time. One who cancels
+ * leaves the line without a token.
+ */
+export function acquireAiToken(waitMs = AI_RATE_WAIT_MS, signal?: AbortSignal): Promise<void> {
+  if (signal?.aborted) return Promise.reject(cancelled())
   if (tryTakeAiToken()) return Promise.resolve()
   return new Promise((resolve, reject) => {
-    const giveUp = () => {
-      queue.splice(queue.indexOf(waiter), 1)
-      reject(new AiLocalRateLimitError())
+    const leave = (reason: Error) => {
+      const place = queue.indexOf(waiter)
+      if (place < 0) return
+      queue.splice(place, 1)
+      clearTimeout(timer)
+      reject(reason)
       serveQueue()
     }
-    const timer = setTimeout(giveUp, waitMs)
+    const timer = setTimeout(() => leave(new AiLocalRateLimitError()), waitMs)
     const waiter: Waiter = { since: performance.now(), waitMs, timer, resolve, reject }
+    signal?.addEventListener('abort', () => leave(cancelled()), { once: true })
     queue.push(waiter)
     serveQueue()
   })
+}
+
+function cancelled(): Error {
+  return new DOMException('The request was cancelled', 'AbortError')
 }
 
 function refill(): void {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession, getSession, saveSession } from '../../../platform/account/session'
 import { nativeBridge } from '../../../platform/nativeBridge'
-import { postAiParse, requestAiParse } from '../aiParseRequest'
+import { buildAiParseBody, postAiParse, requestAiParse } from '../aiParseRequest'
 
 const user = { id: 'u', email: 'a@example.com', nickname: '小鱼', created_at: 1 }
 
@@ -61,7 +61,7 @@ test('a late refusal of a request that was sent signed out leaves a new session 
 test('a busy gateway is asked once more with the same request, cut to its limits', async () => {
   const send = vi.fn(async (_url: string, _init: RequestInit) => new Response('', { status: 503 }))
   vi.stubGlobal('fetch', send)
-  const snapshot = { snapshotText: 's'.repeat(1500), hlStart: 1300, hlEnd: 1305 }
+  const snapshot = { snapshotText: 's'.repeat(500), hlStart: 300, hlEnd: 305 }
   const request = { lemma: 'w'.repeat(70), sentence: ' One. ', inflection: ' ', legs: [], snapshot }
   await expect(requestAiParse(request)).rejects.toThrow('服务繁忙，请稍后重试')
 
@@ -70,6 +70,20 @@ test('a busy gateway is asked once more with the same request, cut to its limits
   expect(JSON.parse(String(first!.body))).toEqual({
     lemma: 'w'.repeat(64),
     sentence: 'One.',
-    snapshot: { text: 's'.repeat(1200), hlStart: 1300, hlEnd: 1305 },
+    snapshot: { text: 's'.repeat(500), hlStart: 300, hlEnd: 305 },
   })
+})
+
+test('of the paragraphs around a sentence, what stands next to it is sent', () => {
+  const [earlier, before, after] = ['Yes. ', 'before ', ' after'].map((words) => words.repeat(200))
+  const hlStart = earlier!.length
+  const snapshotText = `${earlier}${before}“She said ‘yes’.”${after}`
+  const snapshot = { snapshotText, hlStart, hlEnd: snapshotText.length }
+  const request = { lemma: 'yes', sentence: 'She said "yes".', inflection: null, snapshot }
+  const { text, hlStart: start, hlEnd: end } = buildAiParseBody(request).snapshot!
+  expect(text).toMatch(/^(before ){35,}“She said ‘yes’.”( after){35,}$/)
+  expect(text.length).toBeGreaterThan(600)
+  expect([start, end]).toEqual([0, text.length])
+  const passage = { ...request, selection: snapshotText.slice(hlStart) }
+  expect(buildAiParseBody(passage).snapshot!.text.length).toBeLessThanOrEqual(1200)
 })

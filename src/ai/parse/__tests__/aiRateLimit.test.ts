@@ -36,6 +36,18 @@ test('one that comes later gets the next token, and nobody overtakes it', async 
   expect(await Promise.all(asked)).toEqual([3000, 'RATE_LIMITED_LOCAL'])
 })
 
+test('one who leaves the line takes no token', async () => {
+  ask(10)
+  const left = new AbortController()
+  const waiting = limit.acquireAiToken(undefined, left.signal).catch((error) => error.name)
+  await vi.advanceTimersByTimeAsync(1000)
+  const [open] = ask(1)
+  left.abort()
+  expect(await waiting).toBe('AbortError')
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(await open).toBeCloseTo(3000, -1)
+})
+
 test('a pause fills the bucket and no more', async () => {
   ask(10)
   await vi.advanceTimersByTimeAsync(600_000)
