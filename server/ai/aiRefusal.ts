@@ -13,5 +13,5 @@ export class AiRefusal extends HTTPException {
 }
 
 export function badModelOutput(): AiRefusal {
-  return new AiRefusal(502, 'BAD_MODEL_OUTPUT', 'AI 返回内容格式异常')
+  return new AiRefusal(502, 'BAD_MODEL_OUTPUT', 'AI 没有给出可用的回答，请重试')
 }

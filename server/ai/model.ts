@@ -1,5 +1,4 @@
-import type { ZodType } from 'zod'
-import { parseJson } from '../../src/utils/json'
+import { isText } from '../../src/utils/json'
 import { AiRefusal, badModelOutput } from './aiRefusal'
 
 /** Any chat endpoint of the common OpenAI form. */
@@ -14,13 +13,18 @@ interface ModelTask {
   /** Opens the prompt as "Task: <name>"; the scripted model of the tests goes by it. */
   name: string
   instructions: string
-  /** What came from the user. It goes to the model as JSON, apart from the instructions. */
+  /** What came from the user, apart from the instructions: a text as it is, anything else as JSON. */
   input: unknown
-  /** Shorter than the app's own time-out, so that the app receives the reason. */
-  timeoutMs: number
+  /** Ends every attempt, before the app's own time-out, so that the app receives the reason. */
+  deadline: AbortSignal
   /** The signal of the app's request: a user who has left needs no answer. */
   signal: AbortSignal
 }
+
+/** Other reasons for an end, which differ from model to model, mean a whole answer. */
+const CUT_REASONS = new Set(['length', 'content_filter'])
+/** What a model thinks before it answers; some templates swallow the opening tag. */
+const THOUGHTS = /^.*<\/think(?:ing)?>|<think(?:ing)?>.*$/is
 
 /** Null when no model is configured. */
 export function modelFromEnvironment(): ModelSettings | null {
@@ -28,7 +32,7 @@ export function modelFromEnvironment(): ModelSettings | null {
   return baseUrl && model ? { baseUrl, model, apiKey } : null
 }
 
-/** The model's answer piece by piece. Fails with an `AiRefusal` that tells nothing of the model's own error. */
+/** The model's answer so far, again and again while it grows. Fails with an `AiRefusal` that tells nothing of the model's own error. */
 export async function* streamModel(
   settings: ModelSettings,
   task: ModelTask,
@@ -43,8 +47,9 @@ export async function* streamModel(
     logLevel: 'off',
     maxRetries: 0,
   })
-  const deadline = AbortSignal.timeout(task.timeoutMs)
-  let finishReason: string | null | undefined
+  const { deadline, signal, input } = task
+  let written = ''
+  let endReason: string | null | undefined
   try {
     const chunks = await client.chat.completions.create(
       {
@@ -52,39 +57,51 @@ export async function* streamModel(
         stream: true,
         messages: [
           { role: 'system', content: `Task: ${task.name}\n\n${task.instructions}` },
-          { role: 'user', content: JSON.stringify(task.input) },
+          { role: 'user', content: isText(input) ? input : JSON.stringify(input) },
         ],
       },
-      { signal: AbortSignal.any([deadline, task.signal]) },
+      { signal: AbortSignal.any([deadline, signal]) },
     )
     for await (const { choices } of chunks) {
-      finishReason = choices[0]?.finish_reason ?? finishReason
-      const text = choices[0]?.delta?.content
-      if (text) yield text
+      endReason = choices?.[0]?.finish_reason || endReason
+      const piece = choices?.[0]?.delta?.content
+      if (!piece) continue
+      written += piece
+      const answer = written.replace(THOUGHTS, '').trimStart()
+      if (answer) yield answer
     }
   } catch (error) {
     // Only the status: an error's text may quote the key.
     const status = error instanceof OpenAI.APIError ? error.status : undefined
-    if (!task.signal.aborted) console.warn(`[ai] ${task.name}: the model failed`, status ?? '')
+    if (!signal.aborted) console.warn(`[ai] ${task.name}: the model failed`, status ?? '')
   }
   // A stream that was cut or aborted ends without an exception.
-  if (finishReason === 'stop') return
+  if (endReason && !CUT_REASONS.has(endReason)) return
   throw deadline.aborted
     ? new AiRefusal(504, 'UPSTREAM_TIMEOUT', 'AI 解析超时，请重试')
     : new AiRefusal(502, 'UPSTREAM_ERROR', 'AI 上游请求失败，请重试')
 }
 
-/** The JSON object in the model's whole answer, which may stand in a code fence. */
-export async function askModelForJson<Answer>(
+/**
+ * What `read` makes of the model's whole answer. When that is nothing, or has faults, the model is asked
+ * once more, and the better answer counts.
+ */
+export async function askModel<Answer extends object>(
   settings: ModelSettings,
   task: ModelTask,
-  schema: ZodType<Answer>,
+  read: (text: string) => Answer | undefined,
+  countFaults: (answer: Answer) => number = () => 0,
 ): Promise<Answer> {
-  let text = ''
-  for await (const piece of streamModel(settings, task)) text += piece
-  const { success, data } = schema.safeParse(
-    parseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)),
-  )
-  if (!success) throw badModelOutput()
-  return data
+  const ask = async () => {
+    let text = ''
+    for await (text of streamModel(settings, task));
+    return read(text)
+  }
+  const first = await ask()
+  if (first && countFaults(first) === 0) return first
+  const second = await ask().catch((error) => {
+    if (!first) throw error
+  })
+  if (!first || !second) return first ?? second ?? Promise.reject(badModelOutput())
+  return countFaults(second) < countFaults(first) ? second : first
 }

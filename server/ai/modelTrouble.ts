@@ -6,4 +6,6 @@ export const MODEL_TROUBLE = {
   cuts: 'modelcuts',
   /** Answers in prose instead of the form that was asked for. */
   rambles: 'modelrambles',
+  /** Rambles at the first asking only. */
+  stumbles: 'modelstumbles',
 }

@@ -1,29 +1,37 @@
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
+import { isRecord, parseJson } from '../../src/utils/json'
 import type { ModelSettings } from './model'
 import { MODEL_TROUBLE } from './modelTrouble'
 
 const PIECE_LENGTH = 4
 
-/** The answer to each task, from the task's input. */
-const SCRIPTS: Record<string, (input: never) => string> = {
-  parse({ word, translate, wanted }: { word: string; translate: string; wanted: string[] }) {
+/** The answer to each task, from what the user's message holds and from the instructions. */
+const SCRIPTS: Record<string, (input: never, prompt: string) => string> = {
+  /** Only the lines that the instructions list. */
+  parse({ text, sentence }: { text: string; sentence: string }, prompt) {
+    const word = /⟦(.+)⟧/s.exec(text)?.[1]
     const lines: Record<string, string> = {
+      PHRASE: '-',
       POS: 'n.',
       MEANING: '测试释义',
       SENSE: `这里的 ${word} 取它在句中的意思。`,
-      TRANSLATION: `译文：${translate}`,
+      TRANSLATION: `译文：${sentence}`,
     }
+    const wanted = Array.from(prompt.matchAll(/^([A-Z]+): /gm), ([, label]) => label!)
     return wanted.map((label) => `${label}: ${lines[label]}`).join('\n')
   },
 
   /** The first word is the subject, the second the predicate, the rest an object that ends in a modifier. */
-  grammar({ sentence, words }: { sentence: string; words: string[] }) {
-    const part = (role: string, from: number, to: number) => ({ type: 'PIECE', role, from, to })
-    const object = { ...part('宾语', 3, words.length), children: [part('定语', 5, words.length)] }
-    const parts = [part('主语', 1, 1), part('谓语', 2, 2), object]
-    return `\`\`\`json\n${JSON.stringify({ summary: '主谓宾结构。', translation: `译文：${sentence}`, parts })}\n\`\`\``
+  grammar(sentence: string) {
+    const words = sentence.split(' ')
+    return `SUMMARY: 主谓宾结构。
+TRANSLATION: 译文：${sentence}
+主语 | ${words[0]}
+谓语 | ${words[1]}
+宾语 | ${words.slice(2).join(' ')}
+- 定语 | ${words.slice(4).join(' ')}`
   },
 
   /** The last word gets no question, as happens with real models. */
@@ -46,18 +54,22 @@ function scriptedQuestion(word: string) {
  * For tests: a chat endpoint on loopback, so that they use the same code as a real model's answer.
  */
 export function startScriptedModel(): Promise<ModelSettings> {
+  const stumbledOver = new Set<string>()
   const app = new Hono().post('/chat/completions', async (c) => {
     const { messages } = await c.req.json<{ messages: { content: string }[] }>()
-    const [prompt = '', input = ''] = messages.map(({ content }) => content)
+    const [prompt = '', message = ''] = messages.map(({ content }) => content)
+    const input = parseJson(message) ?? message
     // The text around a sentence doesn't count, so that one test book can hold every trouble.
-    const asked = JSON.stringify({ ...JSON.parse(input), context: null })
+    const asked = isRecord(input) ? JSON.stringify({ ...input, text: null }) : message
     const script = SCRIPTS[/^Task: (\S+)/.exec(prompt)?.[1] ?? '']
     if (!script || asked.includes(MODEL_TROUBLE.fails))
       return c.json({ error: { message: 'scripted failure' } }, 401)
 
-    const answer = asked.includes(MODEL_TROUBLE.rambles)
-      ? 'What a fine question!'
-      : script(JSON.parse(input) as never)
+    const rambles =
+      asked.includes(MODEL_TROUBLE.rambles) ||
+      (asked.includes(MODEL_TROUBLE.stumbles) && !stumbledOver.delete(asked))
+    if (rambles) stumbledOver.add(asked)
+    const answer = rambles ? 'What a fine question!' : script(input as never, prompt)
     const isCut = asked.includes(MODEL_TROUBLE.cuts)
     const text = isCut ? answer.slice(0, (answer.length * 2) / 3) : answer
     return streamSSE(c, async (stream) => {

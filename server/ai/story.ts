@@ -1,10 +1,11 @@
 import type { Context } from 'hono'
 import { z } from 'zod'
 import { splitSentences } from '../../src/ai/grammar/splitSentences'
+import { countWords } from '../../src/ai/parse/selectionKind'
 import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates'
 import { readBody } from './aiAccess'
-import { badModelOutput } from './aiRefusal'
-import { askModelForJson, type ModelSettings } from './model'
+import { askModel, type ModelSettings } from './model'
+import { readModelJson } from './modelJson'
 import {
   buildQuiz,
   MOST_TARGET_WORDS,
@@ -16,8 +17,11 @@ import {
 
 const PROMPT_VERSION = 1
 
+/** A shorter text than this share of the wanted length is worth a second try. */
+const SHORTEST_SHARE = 0.6
+
 const INSTRUCTIONS = `You write an original short text in English for a Chinese learner, and a quiz about it.
-The text is about "topic" (which may be a book's title: then write something new in its spirit, and quote nothing). It has about "length" words, in natural paragraphs without a title or markup. Each of the target "words" occurs from "minOccur" to "maxOccur" times, in any inflection, where the context shows its meaning. All other words are among the "freqWindow" most frequent of English.
+The text is about "topic" (which may be a book's title: then write something new in its spirit, and quote nothing). It has about "length" words, in natural paragraphs without a title or markup, and is for a reader who knows about "knownWords" English words. Each of the target "words" occurs from "minOccur" to "maxOccur" times, in any inflection, where the context shows its meaning. Inside the text use curly quotes only. Before you finish, check that every target word is there.
 Answer with one JSON object and nothing else: {"paragraphs": [texts], "questions": [one question for each target word, about its first sentence]}.
 ${QUESTION_FORM}`
 
@@ -33,42 +37,63 @@ const requestSchema = z.object({
 })
 
 const answerSchema = z.object({
-  paragraphs: z.array(z.string().trim()),
+  paragraphs: z
+    .union([z.array(z.string()), z.string().transform((text) => text.split(/\n\s*\n/))])
+    // Some models set the target words in bold.
+    .transform((paragraphs) => paragraphs.map((text) => text.replaceAll('**', '').trim())),
   questions: questionsSchema,
 })
 
 export async function answerStory(c: Context, model: ModelSettings): Promise<Response> {
-  const { topicLabel, dateKey, ...input } = await readBody(c, requestSchema)
-  const { topic, words, minOccur } = input
-  const { paragraphs, questions } = await askModelForJson(
+  const { topicLabel, dateKey, freqWindow, ...input } = await readBody(c, requestSchema)
+  const { topic, words } = input
+  const { questions, ...story } = await askModel(
     model,
     {
       name: 'story',
       instructions: INSTRUCTIONS,
-      input,
-      timeoutMs: STORY_TIMEOUT_MS,
+      input: { ...input, knownWords: freqWindow },
+      deadline: AbortSignal.timeout(STORY_TIMEOUT_MS),
       signal: c.req.raw.signal,
     },
-    answerSchema,
+    (answer) => readStory(answer, input),
+    ({ missed, isShort }) => missed.length + (isShort ? MOST_TARGET_WORDS : 0),
   )
-  const sentences = paragraphs.flatMap(splitSentences)
-  const uses = words.map((word) => ({ word, ...findUses(word, sentences) }))
-  if (uses.every(({ hits }) => hits === 0)) throw badModelOutput()
-
   const { quiz, quizStatus } = buildQuiz(words, questions)
   return c.json({
     promptVersion: PROMPT_VERSION,
     topic,
     topicLabel,
     dateKey,
-    body: paragraphs.filter(Boolean).join('\n\n'),
     words,
-    hits: Object.fromEntries(uses.map(({ word, hits }) => [word, hits])),
-    positions: Object.fromEntries(uses.map(({ word, positions }) => [word, positions])),
-    missed: uses.filter(({ hits }) => hits < minOccur).map(({ word, hits }) => ({ word, hits })),
+    body: story.body,
+    hits: story.hits,
+    positions: story.positions,
+    missed: story.missed,
     quiz,
     quizStatus,
   })
+}
+
+/** Undefined for a text without any of the target words. */
+function readStory(
+  answer: string,
+  { words, minOccur, length }: Pick<z.infer<typeof requestSchema>, 'words' | 'minOccur' | 'length'>,
+) {
+  const { success, data } = answerSchema.safeParse(readModelJson(answer))
+  if (!success) return undefined
+  const sentences = data.paragraphs.flatMap(splitSentences)
+  const uses = words.map((word) => ({ word, ...findUses(word, sentences) }))
+  if (uses.every(({ hits }) => hits === 0)) return undefined
+  const body = data.paragraphs.filter(Boolean).join('\n\n')
+  return {
+    body,
+    isShort: countWords(body) < length * SHORTEST_SHARE,
+    hits: Object.fromEntries(uses.map(({ word, hits }) => [word, hits])),
+    positions: Object.fromEntries(uses.map(({ word, positions }) => [word, positions])),
+    missed: uses.filter(({ hits }) => hits < minOccur).map(({ word, hits }) => ({ word, hits })),
+    questions: data.questions,
+  }
 }
 
 /** Counted from the text, inflections included: a model cannot count. */

@@ -60,12 +60,19 @@ test.each([
   expect(events.map(({ name }) => name)).not.toContain('done')
 })
 
+test('a model that answers beside the question is asked once more', async () => {
+  const events = await streamedEvents({ sentence: MODEL_TROUBLE.stumbles })
+  expect(events.at(-1)).toMatchObject({ name: 'done', meaning: '测试释义' })
+  const grammar = await ask('grammar', { sentence: `It ${MODEL_TROUBLE.stumbles} once` })
+  expect((await grammar.json()).tree.children).toHaveLength(3)
+})
+
 test('constituents are cut from the sentence, and those that do not fit are counted', async () => {
   const { tree, stats, promptVersion } = await (await ask('grammar', { sentence })).json()
   expect(tree.children).toMatchObject([
     { role: '主语', text: 'Call' },
     { role: '谓语', text: 'me' },
-    { role: '宾语', text: 'Ishmael, I’ve said.', children: [{ text: 'I’ve said.' }] },
+    { role: '宾语', text: 'Ishmael, I’ve said', children: [{ text: 'said' }] },
   ])
   expect([promptVersion, stats.dropped]).toEqual([10, 0])
   const short = await (await ask('grammar', { sentence: 'Birds sing' })).json()
@@ -95,7 +102,7 @@ test('a silent model is given up', async () => {
     name: 'parse',
     instructions: '',
     input,
-    timeoutMs: 50,
+    deadline: AbortSignal.timeout(50),
     signal: new AbortController().signal,
   }
   await expect(streamModel(await startScriptedModel(), task).next()).rejects.toMatchObject({

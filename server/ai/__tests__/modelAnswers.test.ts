@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { readExplanation } from '../explanation'
+import { readGrammarAnswer } from '../grammarAnswer'
+import { readModelJson } from '../modelJson'
+
+const WHOLE = {
+  pos: 'v.',
+  meaning: '忍受（put up with）',
+  sense: '这里说她忍了很久。',
+  translation: '她忍了他三年。',
+}
+
+test.each([
+  [
+    'as asked for',
+    'PHRASE: put up with\nPOS: v.\nMEANING: 忍受\nSENSE: 这里说她忍了很久。\nTRANSLATION: 她忍了他三年。',
+  ],
+  [
+    'Markdown, a preamble and a farewell',
+    '好的，以下是解释：\n\n**PHRASE:** put up with\n- **POS**: verb\n**Meaning（释义）：** 忍受。\n**SENSE:**\n这里说她忍了很久。\n\n**TRANSLATION:** 她忍了他三年。\n\n希望对你有帮助！',
+  ],
+  [
+    'Chinese labels in a fence, with a note',
+    '```\n短语：put up with\n词性：动词\n释义：v. 忍受\n解释：这里说她忍了很久。\n翻译：她忍了他三年。\n```\n注：put 的过去式也是 put。',
+  ],
+  [
+    'JSON with a straight quote in a text',
+    '```json\n{"phrase": "put up with", "pos": "v.", "meaning": "忍受", "sense": "这里说她忍了很久。",\n"translation": "她忍了他三年。", "example": "She said "no".",}\n```',
+  ],
+])('an explanation is read: %s', (_, answer) => {
+  expect(readExplanation(answer, 'put', true)).toEqual(WHOLE)
+})
+
+test.each([
+  ['advantage', 'MEANING: 利用\nPHRASE: take advantage of', '利用（take advantage…）'],
+  [
+    'river',
+    'PHRASE: not a phrase\nMEANING: 河；河流（这里指流经村子的那一条，它每年春天都会涨水）',
+    '河；河流',
+  ],
+  ['put', 'PHRASE: -\nMEANING: tolerate', ''],
+])('the meaning of %s fits a card, or is left out', (word, answer, meaning) => {
+  expect(readExplanation(answer, word, true).meaning).toBe(meaning)
+})
+
+test('while an explanation grows, nothing that was passed on is taken back', () => {
+  const answer = `MEANING: 河岸\nSENSE: 指河边，不是银行。\n**TRANSLATION**: 他坐在河岸上。\n\`\`\``
+  let former = { pos: '', meaning: '', sense: '', translation: '' }
+  for (let end = 0; end <= answer.length; end++) {
+    const now = readExplanation(answer.slice(0, end), 'bank', false)
+    for (const field of ['meaning', 'sense', 'translation'] as const) {
+      expect(now[field].startsWith(former[field])).toBe(true)
+    }
+    former = now
+  }
+  expect(former).toMatchObject({ meaning: '河岸', translation: '他坐在河岸上。' })
+})
+
+test.each([
+  [
+    'as asked for',
+    'SUMMARY: 主从复合句。\nTRANSLATION: 他走时天在下雨。\n状语 时间状语从句 | When he left\n- 主语 | he\n- 谓语 | left\n主语 | it\n谓语 | was raining',
+  ],
+  [
+    'a table, English roles and another order',
+    '**结构**：主从复合句。\n翻译：他走时天在下雨。\n| Subject | it（天气） |\n| Predicate (谓语) | was raining. |\n| 时间状语从句 | when he left |\n|  - 主语 | he |\n|  - verb | left |',
+  ],
+])('a grammar answer is read: %s', (_, answer) => {
+  expect(readGrammarAnswer(answer, 'When he left, it was raining.')).toMatchObject({
+    summary: '主从复合句。',
+    translation: '他走时天在下雨。',
+    nodes: 6,
+    tree: {
+      children: [
+        {
+          role: '状语',
+          label: '时间状语从句',
+          text: 'When he left',
+          children: [{ text: 'he' }, { role: '谓语', text: 'left' }],
+        },
+        { role: '主语', text: 'it' },
+        { role: '谓语', text: 'was raining' },
+      ],
+    },
+  })
+})
+
+test('JSON is read although its texts hold speech and line ends', () => {
+  const answer =
+    '{"paragraphs": ["He said "no," and\nleft.", "“Why?” asked "Ann"."], "questions": []}'
+  expect(readModelJson(`Here it is:\n${answer}`)).toEqual({
+    paragraphs: ['He said "no," and\nleft.', '“Why?” asked "Ann".'],
+    questions: [],
+  })
+})

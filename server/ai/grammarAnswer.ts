@@ -1,0 +1,108 @@
+import {
+  type GrammarNode,
+  type GrammarRole,
+  normalizeGrammarTree,
+} from '../../src/ai/grammar/grammarTree'
+import { findPassage } from '../../src/utils/text/findPassage'
+import { createLabelReader, isChinese } from './labelledRows'
+
+interface GrammarAnswer {
+  summary: string
+  translation: string
+  tree: GrammarNode
+  /** How many constituents the model has named, the sentence itself included. */
+  nodes: number
+}
+
+/** A constituent in its place. */
+interface Part {
+  type: string
+  role: GrammarRole
+  label: string | null
+  text: string
+  start: number
+  end: number
+  children: Part[]
+}
+
+/** "- 主语 形式主语 | It", also as a row of a table or with a colon. */
+const PART_ROW = /^([^\p{L}]*)(\p{L}[^|｜:：]*)[|｜:：](.+)$/u
+
+const readLabel = createLabelReader({
+  SUMMARY: ['结构', '句子结构', '分析', '概括', '总结'],
+  TRANSLATION: ['翻译', '译文', '中文翻译', '句子翻译'],
+})
+
+/** Models name the roles in English too, or only the finer name. The first that fits counts. */
+const ROLE_NAMES: [GrammarRole, RegExp][] = [
+  ['同位语', /同位|apposi/],
+  ['插入语', /插入|呼语|感叹语|parenthe|insert|interject|vocative/],
+  ['表语', /表语|predicative|subject complement/],
+  ['补语', /补语|补足语|complement/],
+  ['定语', /定语|attribut|adjectiv|relative/],
+  ['状语', /状语|adverb/],
+  ['宾语', /宾语|object/],
+  ['主语', /主语|subject/],
+  ['谓语', /谓语|动词|predicate|verb/],
+]
+
+/** Undefined when no constituent of the sentence can be found in the answer. */
+export function readGrammarAnswer(answer: string, sentence: string): GrammarAnswer | undefined {
+  const texts = { SUMMARY: '', TRANSLATION: '' }
+  const parts: Part[] = []
+  let nodes = 1
+  for (const row of answer.split('\n')) {
+    const labelled = readLabel(row)
+    if (labelled && isChinese(labelled.value)) texts[labelled.label] ||= labelled.value.trim()
+    const [, marks = '', name = '', words = ''] = (!labelled && PART_ROW.exec(row)) || []
+    const role = readRole(name)
+    if (!role) continue
+    nodes += 1
+    // A model may add what the words mean.
+    addPart(parts, sentence, words.replace(/\p{Script=Han}+/gu, ' '), role, marks.includes('-'))
+  }
+  const children = parts.sort((a, b) => a.start - b.start)
+  const tree = normalizeGrammarTree(sentence, { type: 'MAIN', children })
+  if (tree.children.length === 0) return undefined
+  return { summary: texts.SUMMARY, translation: texts.TRANSLATION, tree, nodes }
+}
+
+function readRole(name: string): Pick<Part, 'type' | 'role' | 'label'> | undefined {
+  const [general = name.toLowerCase(), finer] = name.match(/\p{Script=Han}+/gu) ?? []
+  const [role] = ROLE_NAMES.find(([, pattern]) => pattern.test(general)) ?? []
+  if (!role) return undefined
+  const label = finer ?? (isChinese(general) && general !== role ? general : null)
+  const type = role === '插入语' ? 'INSERT' : 'PIECE'
+  return { role, label, type: label?.includes('从句') ? 'CLAUSE' : type }
+}
+
+/** Looks behind the last part first, and for a part of a part inside that. */
+function addPart(
+  parts: Part[],
+  sentence: string,
+  words: string,
+  name: Pick<Part, 'type' | 'role' | 'label'>,
+  isNested: boolean,
+): void {
+  const last = parts.at(-1)
+  const find = (start: number, end = sentence.length) =>
+    findPassage(sentence, words, { start, end })
+  const isFree = (place: { start: number; end: number }) =>
+    parts.every(({ start, end }) => place.end <= start || place.start >= end)
+
+  const inside = last && {
+    siblings: last.children,
+    place: find(last.children.at(-1)?.end ?? last.start, last.end),
+  }
+  const behind = { siblings: parts, place: find(last?.end ?? 0) }
+  const anywhere = { siblings: parts, place: [find(0)].find((place) => place && isFree(place)) }
+  const ways = isNested ? [inside, behind, anywhere] : [behind, anywhere, inside]
+  const { siblings, place } = ways.find((way) => way?.place) ?? {}
+  if (!place) return
+  siblings?.push({
+    ...name,
+    ...place,
+    text: sentence.slice(place.start, place.end),
+    children: [],
+  })
+}
