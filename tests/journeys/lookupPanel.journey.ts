@@ -38,7 +38,7 @@ test('after signing in, a word is explained once and its sentence is analysed', 
   await button(page, '翻译').click()
   await expect(panel).toContainText(`译文：${SENTENCE}`)
   await button(page, '重新生成').click()
-  await expect(panel).toContainText('网络连接失败，无法获取 AI 解析')
+  await expect(panel).toContainText(/测试释义这里的 river.*网络连接失败，无法获取 AI 解析/)
 })
 
 test('a web view of Chrome 89 looks words up', async ({ page }) => {
@@ -78,7 +78,7 @@ test('whatever goes wrong with the AI, the panel says so and the dictionary answ
   ])
   const panel = lookupPanel(page)
   await lookUp(page, 'apple')
-  await expect(panel).toContainText(/苹果.*AI 返回内容格式异常/)
+  await expect(panel).toContainText(/苹果.*AI 没有给出可用的回答，请重试/)
   await lookUp(page, 'river')
   await expect(panel).toContainText(/这里的.*AI 上游请求失败，请重试/)
 

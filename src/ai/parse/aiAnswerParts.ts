@@ -1,7 +1,7 @@
 import type { AiStreamCallbacks, AiStreamPartial } from './aiParseTypes'
 import { isParticleWord } from './selectionKind'
 
-const LONGEST_MEANING = 20
+export const LONGEST_MEANING = 20
 
 const POS_LABELS: ReadonlyMap<string, string> = new Map([
   ['n.', '名词'],
@@ -53,9 +53,12 @@ export function posLabelZh(tag: string): string {
   return POS_LABELS.get(tag) ?? ''
 }
 
-/** Stream callbacks that gather the arriving text and report the whole record after each event. */
-export function collectPartial(onChange: (partial: AiStreamPartial) => void): AiStreamCallbacks {
-  let partial = EMPTY_AI_RESULT
+/** Stream callbacks that add the arriving text to a record and report all of it after each event. */
+export function collectPartial(
+  known: AiStreamPartial,
+  onChange: (partial: AiStreamPartial) => void,
+): AiStreamCallbacks {
+  let partial = known
   const update = (change: Partial<AiStreamPartial>) => {
     partial = { ...partial, ...change }
     onChange(partial)

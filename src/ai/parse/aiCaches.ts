@@ -65,10 +65,6 @@ export function putAiParseCache(key: AiParseCacheKey, result: AiParseResult, own
   analyses.save()
 }
 
-export function deleteAiParseCache(key: AiParseCacheKey): void {
-  if (analyses.entries.delete(analysisKey(key))) analyses.save()
-}
-
 export function getSentenceTranslation(sentence: string, owner: string): string | null {
   const key = collapseSpaces(sentence)
   const stored = translations.entries.get(key)

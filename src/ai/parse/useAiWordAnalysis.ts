@@ -21,7 +21,7 @@ export interface AiWordAnalysis extends WordAnalysisState {
   configured: boolean
   canRequest: boolean
   request: () => void
-  /** Drops the cached answer and asks again. */
+  /** Asks again for everything; the former answer stays until a new one has come. */
   retry: () => void
   reset: () => void
 }
@@ -40,7 +40,7 @@ export function useAiWordAnalysis(input: AiWordAnalysisInput): AiWordAnalysis {
     if (canRequest) analysis.request(lookup)
   }
   const retry = () => {
-    if (canRequest) analysis.retry(lookup)
+    if (canRequest) analysis.renew(lookup)
   }
   const reset = useCallback(() => {
     lastAutoKey.current = null

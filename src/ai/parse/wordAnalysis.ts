@@ -10,7 +10,6 @@ import {
 import {
   type AiParseCacheKey,
   currentAiCacheOwner,
-  deleteAiParseCache,
   deleteSentenceTranslation,
   getAiParseCache,
   getSentenceTranslation,
@@ -50,8 +49,8 @@ export interface WordAnalysisState {
 export interface WordAnalysis {
   state: Store<WordAnalysisState>
   request: (lookup: WordLookup) => Promise<void>
-  /** Drops the cached answer and asks again. */
-  retry: (lookup: WordLookup) => Promise<void>
+  /** Asks again for everything. The former answer stays until a new one has come. */
+  renew: (lookup: WordLookup) => Promise<void>
   /** Forgets everything and cancels the running request. */
   reset: () => void
 }
@@ -59,6 +58,7 @@ export interface WordAnalysis {
 type Outcome = Partial<WordAnalysisState>
 
 const FAILED = 'AI 解析失败'
+const TEXT_MISSING = 'AI 文本获取失败'
 
 const IDLE: WordAnalysisState = {
   loading: false,
@@ -76,42 +76,56 @@ export function createWordAnalysis(): WordAnalysis {
   const show = (outcome: Outcome) => state.set({ ...IDLE, ...outcome })
   let running: AbortController | undefined
 
-  async function request(lookup: WordLookup): Promise<void> {
+  async function ask(lookup: WordLookup, isRenewal: boolean): Promise<void> {
     running?.abort()
     const { cacheKey } = lookup
+    const { legs } = lookup.request
     const owner = currentAiCacheOwner()
-    const cached = getAiParseCache(cacheKey, owner)
-    if (cached) return show({ result: cached })
-    if (isAiCoolingDown()) return show(fallBack(lookup, lastAiFailureMessage() ?? FAILED))
+    const translation = getSentenceTranslation(cacheKey.sentence, owner) ?? ''
+    const cached = isRenewal ? null : getAiParseCache(cacheKey, owner)
+    if (cached) {
+      // Another word of the sentence may have had its translation renewed.
+      const sentenceTranslation =
+        cached.sentenceTranslation && (translation || cached.sentenceTranslation)
+      return show({ result: { ...cached, sentenceTranslation } })
+    }
 
-    const wantsTranslation = lookup.request.legs.includes('translate')
-    const known = (wantsTranslation && getSentenceTranslation(cacheKey.sentence, owner)) || ''
-    const legs = lookup.request.legs.filter((leg) => leg !== 'translate' || !known)
-    if (legs.length === 0) {
-      return show(acceptAnswer(lookup, { ...EMPTY_AI_RESULT, sentenceTranslation: known }, owner))
+    const known = legs.includes('translate') ? translation : ''
+    const asked = legs.filter((leg) => isRenewal || leg !== 'translate' || !known)
+    let arrived = { ...EMPTY_AI_RESULT, sentenceTranslation: isRenewal ? '' : known }
+    if (asked.length === 0) return show(acceptAnswer(lookup, arrived, owner))
+
+    const former = isRenewal ? state.get().result : null
+    const showFailure = (error: AiServiceError) =>
+      show(
+        afterFailure(lookup, error, former, {
+          ...arrived,
+          sentenceTranslation: arrived.sentenceTranslation || known,
+        }),
+      )
+    if (isAiCoolingDown()) {
+      return showFailure(new AiServiceError(lastAiFailureMessage() ?? FAILED, true))
     }
 
     running = new AbortController()
     const { signal } = running
-    // While an answer is generated anew, the former one stays.
-    show({ loading: true, result: state.get().result })
-    const callbacks = collectPartial((partial) => {
+    show({ loading: true, result: former, partial: arrived.sentenceTranslation ? arrived : null })
+    const callbacks = collectPartial(arrived, (partial) => {
+      arrived = partial
       if (!signal.aborted) state.set({ ...state.get(), partial })
     })
     try {
-      const answer = await streamAiParse({ ...lookup.request, legs }, callbacks, signal)
+      const answer = await streamAiParse({ ...lookup.request, legs: asked }, callbacks, signal)
+      if (signal.aborted) return
+      if (isRenewal && answer.sentenceTranslation) deleteSentenceTranslation(cacheKey.sentence)
       const sentenceTranslation = answer.sentenceTranslation || known
-      if (!signal.aborted) show(acceptAnswer(lookup, { ...answer, sentenceTranslation }, owner))
+      show(acceptAnswer(lookup, { ...answer, sentenceTranslation }, owner))
     } catch (error) {
-      if (!signal.aborted) show(acceptFailure(lookup, error, state.get()))
+      if (signal.aborted) return
+      const failure = error instanceof AiServiceError ? error : new AiServiceError(FAILED, true)
+      recordAiFailure(failure.message, failure.code)
+      showFailure(failure)
     }
-  }
-
-  function retry(lookup: WordLookup): Promise<void> {
-    deleteAiParseCache(lookup.cacheKey)
-    // A phrase's translation is its whole answer; a sentence's is shared with other lookups and stays.
-    if (lookup.request.mode === 'phrase') deleteSentenceTranslation(lookup.cacheKey.sentence)
-    return request(lookup)
   }
 
   function reset(): void {
@@ -119,58 +133,51 @@ export function createWordAnalysis(): WordAnalysis {
     state.set(IDLE)
   }
 
-  return { state, request, retry, reset }
+  return {
+    state,
+    request: (lookup) => ask(lookup, false),
+    renew: (lookup) => ask(lookup, true),
+    reset,
+  }
 }
 
-/** Caches an answer that has AI content, and counts one without as a failure. */
+/** Caches an answer; one without any content of the AI's own fails. */
 function acceptAnswer(lookup: WordLookup, answer: AiParseAnswer, owner: string): Outcome {
-  const { legs } = lookup.request
   const result = toResult(lookup, answer)
-  const { meaning, wordSense, sentenceTranslation } = result
-  const contentOf: Record<AiLeg, string> = {
-    word: meaning || wordSense,
-    brief: meaning,
-    sense: wordSense,
-    translate: sentenceTranslation,
-  }
-  if (!legs.some((leg) => contentOf[leg])) {
-    recordAiFailure(FAILED)
-    return { error: FAILED }
-  }
-
+  const { wordSense, sentenceTranslation } = result
   const hasText = Boolean(wordSense || sentenceTranslation)
-  if (hasText || usableMeaning(answer.meaning)) {
-    resetAiFailures()
-    putAiParseCache(lookup.cacheKey, result, owner)
-    saveSentenceTranslation(lookup.cacheKey.sentence, sentenceTranslation, owner)
-  } else {
-    recordAiFailure(FAILED)
+  if (!hasText && !usableMeaning(answer.meaning)) {
+    throw new AiServiceError(result.meaning ? TEXT_MISSING : FAILED, true)
   }
-  const lacksText = !hasText && legs.some((leg) => leg !== 'brief')
-  return { result, textError: lacksText ? 'AI 文本获取失败' : null }
+  resetAiFailures()
+  putAiParseCache(lookup.cacheKey, result, owner)
+  saveSentenceTranslation(lookup.cacheKey.sentence, sentenceTranslation, owner)
+  const lacksText = !hasText && lookup.request.legs.some((leg) => leg !== 'brief')
+  return { result, textError: lacksText ? TEXT_MISSING : null }
 }
 
-/** Keeps what had arrived before the failure; none of it is cached. */
-function acceptFailure(
+/**
+ * Keeps the former answer, else what had arrived, else the dictionary's meaning, with the error beside
+ * it. None of it is cached.
+ */
+function afterFailure(
   lookup: WordLookup,
-  error: unknown,
-  { result, partial }: WordAnalysisState,
+  { message, code }: AiServiceError,
+  former: AiParseResult | null,
+  arrived: AiStreamPartial,
 ): Outcome {
-  const { message, code } =
-    error instanceof AiServiceError ? error : new AiServiceError(FAILED, true)
-  recordAiFailure(message, code)
+  const meaning = arrived.briefReady ? arrived.meaning : ''
+  const latest = toResult(lookup, { ...arrived, meaning })
+  const isAnswer = ({ meaning, wordSense, sentenceTranslation }: AiParseResult) =>
+    wordSense || sentenceTranslation || meaning !== lookup.fallbackMeaning
+  const result = former && isAnswer(former) ? former : latest
   const errorCode = code ?? null
-  if (isGateErrorCode(code)) return { result, errorCode, signInRequired: true }
-  if (!partial || !(partial.meaning || partial.wordSense || partial.sentenceTranslation)) {
-    return { ...fallBack(lookup, message), errorCode }
+  if (isGateErrorCode(code)) {
+    return { result: isAnswer(result) ? result : null, errorCode, signInRequired: true }
   }
-  const meaning = partial.briefReady ? partial.meaning : ''
-  return { result: toResult(lookup, { ...partial, meaning }), textError: message, errorCode }
-}
-
-function fallBack(lookup: WordLookup, message: string): Outcome {
-  if (!lookup.fallbackMeaning) return { error: message }
-  return { result: toResult(lookup, EMPTY_AI_RESULT), textError: message }
+  return isAnswer(result) || result.meaning
+    ? { result, textError: message, errorCode }
+    : { error: message, errorCode }
 }
 
 function toResult({ request, fallbackMeaning }: WordLookup, answer: AiParseAnswer): AiParseResult {

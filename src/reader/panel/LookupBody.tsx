@@ -46,8 +46,7 @@ export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProp
 
   const chips = tabChips(answer).filter((chip) => chip.offered)
   const activeContent = chips.find((chip) => chip.key === activeTab)?.content
-  const awaitsMeaning =
-    !word.isPhrase && !display.meaning && (display.regenerating || display.meaningPending)
+  const awaitsMeaning = !word.isPhrase && !display.meaning && display.meaningPending
   return (
     <>
       {awaitsMeaning ? (

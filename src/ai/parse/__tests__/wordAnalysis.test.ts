@@ -13,6 +13,7 @@ const ANSWER = {
   wordSense: '指河边。',
   sentenceTranslation: '在河岸上。',
 }
+const ANSWER_SHOWN = { ...ANSWER, pos: 'n.', posLabel: '名词', confidence: null }
 const SENSE_SO_FAR = event('delta', { leg: 'word', part: 'sense', text: '指河' })
 
 let analysis: WordAnalysis
@@ -65,28 +66,43 @@ test('an answer streams in, outlives a restart, and its translation serves the n
 
   await restart()
   await analysis.request(lookupOf('Bank'))
-  expect(analysis.state.get().result).toEqual({
-    ...ANSWER,
-    pos: 'n.',
-    posLabel: '名词',
-    confidence: null,
-  })
+  expect(analysis.state.get().result).toEqual(ANSWER_SHOWN)
   await analysis.request(lookupOf('the'))
   const askedLegs = send.mock.calls.map(([, { body }]) => JSON.parse(String(body)).legs)
   expect(askedLegs).toEqual([['word', 'translate'], ['word']])
 })
 
-test('regenerating a phrase asks for its translation again', async () => {
-  const { request, ...lookup } = lookupOf('the bank')
-  const phrase: WordLookup = {
-    ...lookup,
-    request: { ...request, mode: 'phrase', legs: ['translate'] },
-  }
-  send.mockResolvedValueOnce(streamOf(event('done', { sentenceTranslation: '银行' })))
-  send.mockResolvedValueOnce(streamOf(event('done', { sentenceTranslation: '河岸' })))
-  await analysis.request(phrase)
-  await analysis.retry(phrase)
-  expect(analysis.state.get().result?.sentenceTranslation).toBe('河岸')
+test('an answer stays until a new one has come, which also renews the translation', async () => {
+  send.mockImplementation(async () => streamOf(event('done', ANSWER)))
+  await analysis.request(lookupOf('bank'))
+  await analysis.request(lookupOf('the'))
+  send.mockRejectedValueOnce(new TypeError('offline'))
+  await analysis.renew(lookupOf('bank'))
+  expect(analysis.state.get()).toMatchObject({
+    result: ANSWER_SHOWN,
+    textError: '网络连接失败，无法获取 AI 解析',
+  })
+  await restart()
+  await analysis.request(lookupOf('bank'))
+  expect(analysis.state.get()).toMatchObject({ result: ANSWER_SHOWN, textError: null })
+
+  const sentenceTranslation = '在岸上。'
+  send.mockResolvedValueOnce(streamOf(event('done', { ...ANSWER, sentenceTranslation })))
+  await analysis.renew(lookupOf('bank'))
+  await analysis.request(lookupOf('the'))
+  expect(analysis.state.get().result).toMatchObject({ sentenceTranslation })
+  expect(send).toHaveBeenCalledTimes(4)
+})
+
+test('a translation on the device is shown while the service is out of reach', async () => {
+  send.mockResolvedValueOnce(streamOf(event('done', ANSWER)))
+  await analysis.request(lookupOf('bank'))
+  send.mockRejectedValueOnce(new TypeError('offline'))
+  await analysis.request(lookupOf('on'))
+  expect(analysis.state.get()).toMatchObject({
+    result: { meaning: '银行', wordSense: '', sentenceTranslation: ANSWER.sentenceTranslation },
+    textError: '网络连接失败，无法获取 AI 解析',
+  })
 })
 
 test.each([

@@ -21,10 +21,10 @@ interface AiViewProps {
 export function LookupAiSection({ word, ai, display }: AiViewProps & { word: LookupWord }) {
   const { isPhrase } = word
   if (!ai.shown) return isPhrase ? <p className="lookup-note">需配置 AI Key</p> : null
-  if (ai.signInRequired) return <AiSignInNotice />
 
   const content = isPhrase ? display.translation : display.wordSense
   if (!content) {
+    if (ai.signInRequired) return <AiSignInNotice />
     if (ai.loading) return <AiPendingLine />
     if (ai.error) return <LookupInlineError message={errorText(ai.error)} onAction={ai.retry} />
     if (!ai.result) return <NotYetAsked {...ai} />
@@ -43,6 +43,7 @@ export function LookupAiSection({ word, ai, display }: AiViewProps & { word: Loo
           streaming={display.streaming}
         />
       )}
+      {ai.signInRequired && <AiSignInNotice />}
       {ai.textError && <LookupInlineError message={ai.textError} onAction={ai.retry} />}
     </>
   )

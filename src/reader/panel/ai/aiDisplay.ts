@@ -6,7 +6,6 @@ export interface AiDisplay {
   meaning: string
   /** A meaning is on its way by itself. */
   meaningPending: boolean
-  regenerating: boolean
   streaming: boolean
   wordSense: string
   translation: string
@@ -31,7 +30,6 @@ export function deriveAiDisplay(ai: LookupAi, firstSenseText: string | undefined
   return {
     meaning,
     meaningPending: awaitsMeaning && !hasFailed && (ai.autoPending || loading || partial !== null),
-    regenerating: loading && result !== null,
     streaming: !result && partial !== null,
     wordSense: result?.wordSense || partial?.wordSense || '',
     translation: result?.sentenceTranslation || partial?.sentenceTranslation || '',
