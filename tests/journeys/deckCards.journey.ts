@@ -5,6 +5,7 @@ import { makeCard } from '../fixtures/card'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { makeStagedWord } from '../fixtures/stagedWord'
 import { readRecords, readSetting, type StoredRecords } from '../fixtures/storedRecords'
+import { chooseInDeckMenu } from './steps/decks'
 import { button } from './steps/locators'
 import { openWithRecords } from './steps/start'
 
@@ -72,6 +73,30 @@ test('a card gets other senses, a link and a note; back closes one thing at a ti
   await button(page, /^run/).click()
   await expect(dialog(page, '卡片')).not.toContainText('旧释义')
   expect(await readRecords(page, 'cards')).toMatchObject([{ notes: '一行\n两行' }])
+})
+
+test("the browser's Back asks before it drops a typed note, and then leads out step by step", async ({
+  page,
+}) => {
+  await openWithRecords(page, '/decks', { decks: [book(1, 'Emma')], cards: [wordCard(1, 'run')] })
+  await chooseInDeckMenu(page, 'Emma', '查看词表')
+  await button(page, /^run/).click()
+  await button(page, '编辑').click()
+  await page.getByRole('textbox', { name: '笔记' }).fill('写了一半')
+  // No load event follows, so Playwright's own step back would wait for one.
+  const stepBack = () => page.evaluate(() => history.back())
+  await stepBack()
+  await expect(dialog(page, '放弃修改？')).toBeVisible()
+  await stepBack()
+  await expect(dialog(page, '放弃修改？')).toBeHidden()
+  await expect(page.getByRole('textbox', { name: '笔记' })).toHaveValue('写了一半')
+  await button(page, '保存').click()
+  await expect(dialog(page, '卡片')).toContainText('写了一半')
+  await stepBack()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page).toHaveURL(/#\/deck\/1$/)
+  await stepBack()
+  await expect(page).toHaveURL(/#\/decks$/)
 })
 
 test('a card deleted while it is edited is not reported as saved', async ({ page, context }) => {

@@ -32,6 +32,20 @@ test('the back button leads out of nested pages and leaves the app on a second p
   await expect.poll(exits).toHaveLength(1)
 })
 
+test("after its arrow a page is gone from the browser's history", async ({ page }) => {
+  await page.goto('/#/settings')
+  const entries = await page.evaluate(() => history.length)
+  for (const name of ['学习', '阅读', '数据与备份']) {
+    await page.locator('main').getByRole('button', { name }).click()
+    await expect(heading(page, name)).toBeVisible()
+    // A second tap on the arrow must not lead out of the page behind.
+    await button(page, '返回').dblclick()
+    await expect(heading(page, '设置')).toBeVisible()
+  }
+  expect(await page.evaluate(() => history.length)).toBe(entries + 1)
+  expect(await page.evaluate(() => history.state.idx)).toBe(0)
+})
+
 test('all tabs answer a tap and keep the bar', async ({ page }) => {
   await page.goto('/')
   for (const [name, title] of [

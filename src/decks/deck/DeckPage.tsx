@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocation, useParams } from 'react-router-dom'
 import { type Card, db, getCardIdsOfDeck } from '../../db/database'
 import { isSafeKnownPath } from '../../platform/navigation/backTargets'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo, type RouteState } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -54,7 +55,7 @@ function DeckCards({ deckId }: { deckId: number }) {
     },
   })
 
-  const goBack = () => navigateTo(from, { replace: true, state })
+  const goBack = () => goBackTo(from)
   useHardwareBack(from, () => {
     goBack()
     return true

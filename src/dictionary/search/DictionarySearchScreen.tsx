@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { useNavigate } from 'react-router-dom'
+import { stepBack } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { pageText } from '../../platform/pageTexts/pageText'
 import { usePageTexts } from '../../platform/pageTexts/pageTextStore'
@@ -16,16 +15,13 @@ import './dictionarySearch.css'
 export function DictionarySearchScreen() {
   const { query, view, setQuery, lookUp, retry } = useDictionarySearch()
   const form = useRef<HTMLFormElement>(null)
-  const navigate = useNavigate()
 
   // Without `preventScroll` the browser would pull the page in while it is still sliding.
   const focusField = () => form.current?.querySelector('input')?.focus({ preventScroll: true })
   useEffect(focusField, [])
 
   const goBack = () => {
-    // The router counts its steps; a screen opened by its URL has none behind it.
-    if (history.state?.idx > 0) void navigate(-1)
-    else navigateTo(ROUTES.flashcardHome, { replace: true })
+    stepBack(ROUTES.flashcardHome)
     return true
   }
   useHardwareBack(ROUTES.flashcardHome, goBack)

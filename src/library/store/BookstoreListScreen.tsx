@@ -1,6 +1,6 @@
 import { useSearchParams } from 'react-router-dom'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
@@ -61,7 +61,7 @@ export function BookstoreListScreen() {
       <SubPageHeader
         title={titles.get(view ?? '') ?? '全部书籍'}
         backLabel="返回发现"
-        onBack={() => navigateTo(ROUTES.bookstore, { replace: true })}
+        onBack={() => goBackTo(ROUTES.bookstore)}
       />
       <main className="column store-list">{renderBody()}</main>
     </div>

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { getEpubProgress } from '../../db/database'
-import { navigateTo } from '../../platform/navigation/routeStore'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useLoaded } from '../../ui/useLoaded'
 import { fetchBookstoreCatalog } from '../catalog/catalogClient'
@@ -56,7 +56,7 @@ export function useBookDownload(book: CatalogBook) {
       // The URL changes before the screen unmounts, and is the same again on a later visit.
       if (!isMounted.current || location.hash !== startedAt) return
       const notice: BookstoreNotice = { bookId, title: book.title }
-      navigateTo(ROUTES.bookstore, { replace: true, state: { notice } })
+      goBackTo(ROUTES.bookstore, { notice })
     } catch (error) {
       console.warn('[bookstore] Download failed:', error)
       setDownload({ phase: 'error' })

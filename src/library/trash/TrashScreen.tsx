@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Book } from '../../db/database'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
@@ -25,10 +25,7 @@ export function TrashScreen() {
 
   return (
     <div className="page">
-      <SubPageHeader
-        title="回收站"
-        onBack={() => navigateTo(ROUTES.settingsData, { replace: true })}
-      />
+      <SubPageHeader title="回收站" onBack={() => goBackTo(ROUTES.settingsData)} />
       <main className="page-body trash-body">
         <div className="column">
           <section className="trash-summary inset-grouped" inert={loading}>

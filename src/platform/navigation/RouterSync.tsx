@@ -1,8 +1,10 @@
 import { useLayoutEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router-dom'
+import { guardBrowserSteps, noteHistoryEntry } from './browserHistory'
+import { backGuard } from './hardwareBack'
 import { registerNavigator, setRoute } from './routeStore'
 
-/** Keeps the route store in step with the router, before the screen paints. */
+/** Keeps the route store and the history in step with the router, before the screen paints. */
 export function RouterSync() {
   const location = useLocation()
   const navigate = useNavigate()
@@ -10,6 +12,10 @@ export function RouterSync() {
     registerNavigator(navigate)
     return () => registerNavigator(null)
   }, [navigate])
-  useLayoutEffect(() => setRoute(location.pathname, location.state), [location])
+  useLayoutEffect(() => guardBrowserSteps(backGuard), [])
+  useLayoutEffect(() => {
+    noteHistoryEntry(location)
+    setRoute(location.pathname, location.state)
+  }, [location])
   return null
 }

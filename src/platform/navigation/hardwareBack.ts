@@ -3,14 +3,27 @@ import { useLocation } from 'react-router-dom'
 import { createEmitter } from '../../utils/store'
 import { type ListenerHandle, nativeBridge } from '../nativeBridge'
 import { resolveBackTarget } from './backTargets'
-import { closeTopOverlay } from './overlayEvent'
-import { navigateTo, type RouteState } from './routeStore'
+import { goBackTo, type LeaveGuard } from './browserHistory'
+import { closeTopOverlay, isOverlayOpen } from './overlayEvent'
+import type { RouteState } from './routeStore'
 
 /** Answers true when the screen took care of the press itself. */
 type BackHandler = () => boolean | Promise<boolean>
 
 const presses = createEmitter()
 let registration: Promise<ListenerHandle> | null = null
+/** The `onBack` of each page in view that has one. */
+const pageHandlers = new Set<BackHandler>()
+
+/** In a browser, Back first does what the phone's button does; then the browser goes its own way. */
+export const backGuard: LeaveGuard = {
+  isNeeded: () => isOverlayOpen() || pageHandlers.size > 0,
+  async answer() {
+    if (closeTopOverlay()) return true
+    const answers = await Promise.all([...pageHandlers].map((onBack) => onBack()))
+    return answers.includes(true)
+  },
+}
 
 /**
  * Listens to the phone's back button until the returned function is called. The native side calls
@@ -40,8 +53,16 @@ export function listenToBackButton(listener: () => void): () => void {
 export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled = true): void {
   const press = useEffectEvent(async () => {
     if (!enabled || closeTopOverlay() || (await onBack?.())) return
-    navigateTo(fallback, { replace: true })
+    goBackTo(fallback)
   })
+  const answer = useEffectEvent(() => onBack?.() ?? false)
+  const answers = enabled && onBack !== undefined
+  useEffect(() => {
+    if (!answers) return
+    const handler = () => answer()
+    pageHandlers.add(handler)
+    return () => void pageHandlers.delete(handler)
+  }, [answers])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new fallback registers anew
   useEffect(() => {
     let answering = false
@@ -76,7 +97,7 @@ export function useBackTarget({ fallback, onBack }: BackTargetOptions = {}): {
     target,
     goBack: async () => {
       if (await onBack?.()) return
-      if (target !== null) navigateTo(target, { replace: true })
+      if (target !== null) goBackTo(target)
     },
   }
 }

@@ -4,6 +4,11 @@ import { useEffectEvent, useLayoutEffect, useMemo } from 'react'
 const listeningLayers = new Map<string, Set<number>>()
 let lastLayer = 0
 
+/** True while a layer that listens to the event is open. */
+export function hasOpenLayer(type: string): boolean {
+  return Boolean(listeningLayers.get(type)?.size)
+}
+
 /**
  * Listens on the window while a layer is open. Of the open layers that listen to one event, only
  * the newest gets it.

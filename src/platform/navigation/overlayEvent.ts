@@ -1,4 +1,4 @@
-import { useLayerListener } from './layerListener'
+import { hasOpenLayer, useLayerListener } from './layerListener'
 
 /** Detail of the window event `nuvik:close-overlays`: the overlay that closes sets `consumed`. */
 interface CloseOverlaysDetail {
@@ -12,6 +12,11 @@ export function closeTopOverlay(): boolean {
   const detail: CloseOverlaysDetail = { consumed: false }
   window.dispatchEvent(new CustomEvent(CLOSE_OVERLAYS, { detail }))
   return detail.consumed
+}
+
+/** True while an overlay is open that the back button would close. */
+export function isOverlayOpen(): boolean {
+  return hasOpenLayer(CLOSE_OVERLAYS)
 }
 
 /** While `open`, the back button calls `onClose`, unless an overlay that opened later takes the press. */

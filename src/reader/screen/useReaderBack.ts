@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useBackTarget } from '../../platform/navigation/hardwareBack'
 import { markReaderExit } from '../../platform/navigation/readerExit'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
 
@@ -29,7 +29,7 @@ export function useReaderBack({ isReady, closeSelection }: ReaderBackOptions) {
   function leave(): void {
     if (exiting || closeSelection()) return
     if (isReady) setExiting(true)
-    else navigateTo(target, { replace: true })
+    else goBackTo(target)
   }
 
   useEffect(() => {
@@ -37,7 +37,7 @@ export function useReaderBack({ isReady, closeSelection }: ReaderBackOptions) {
     const timer = setTimeout(
       () => {
         markReaderExit()
-        navigateTo(target, { replace: true })
+        goBackTo(target)
       },
       prefersReducedMotion() ? 0 : READER_EXIT_DELAY_MS,
     )

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '../../platform/account/AuthProvider'
 import { maskPhone } from '../../platform/account/accountRules'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { usePageText } from '../../platform/pageTexts/usePageText'
 import { Button } from '../../ui/controls/Button'
@@ -23,7 +23,7 @@ export function AccountSecurityPage() {
 
   useHardwareBack(ROUTES.settingsAccount)
   useEffect(() => {
-    if (status === 'anonymous') navigateTo(ROUTES.settingsAccount, { replace: true })
+    if (status === 'anonymous') goBackTo(ROUTES.settingsAccount)
   }, [status])
 
   const dialog = (name: DialogName) => ({

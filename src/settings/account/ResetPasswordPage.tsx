@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '../../platform/account/AuthProvider'
 import { requestEmailCode } from '../../platform/account/accountApi'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -29,7 +30,7 @@ export function ResetPasswordPage() {
 
   useEffect(() => {
     if (!done) return
-    const leave = () => navigateTo(ROUTES.settingsAccount, { replace: true })
+    const leave = () => goBackTo(ROUTES.settingsAccount)
     const timer = setTimeout(leave, LEAVE_AFTER_MS)
     return () => clearTimeout(timer)
   }, [done])

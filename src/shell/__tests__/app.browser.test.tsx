@@ -127,13 +127,13 @@ test('a word link from the notebook lies above it; one without its word stands a
   await waitFor(() => expect(layer('/staging').inert).toBe(true))
 })
 
-test("the browser's back button takes an open sheet of a tab page along", async () => {
+test('a typed URL takes an open sheet of a tab page along', async () => {
   navigateTo('/settings')
   await waitFor(() => expect(layer('/settings').ariaHidden).toBe('false'))
   await settled()
   const closed = vi.fn()
   window.addEventListener('nuvik:close-overlays', closed)
-  history.back()
+  location.hash = '#/'
   await waitFor(() => expect(layer('/').inert).toBe(false))
   await waitFor(() => expect(closed).toHaveBeenCalledTimes(1))
   navigateTo('/settings')

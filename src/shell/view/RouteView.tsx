@@ -1,12 +1,5 @@
 import { Suspense, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import {
-  matchRoutes,
-  type RouteObject,
-  useLocation,
-  useNavigationType,
-  useRoutes,
-} from 'react-router-dom'
-import { closeTopOverlay } from '../../platform/navigation/overlayEvent'
+import { matchRoutes, type RouteObject, useLocation, useRoutes } from 'react-router-dom'
 import { RouterSync } from '../../platform/navigation/RouterSync'
 import { consumeReaderExit } from '../../platform/navigation/readerExit'
 import type { RouteState } from '../../platform/navigation/routeStore'
@@ -128,15 +121,12 @@ function usePageTransition(
   startFade: (from: string, to: string) => void,
 ): void {
   const shownPath = useRef(pathname)
-  const byBrowser = useNavigationType() === 'POP'
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new path starts a transition
   useLayoutEffect(() => {
     const content = contentRef.current
     const from = shownPath.current
     if (!content || from === pathname) return
     shownPath.current = pathname
-    // A tab page outlives the browser's back button, and so would a sheet that it has open.
-    if (byBrowser) closeTopOverlay()
     if (consumeReaderExit()) playReaderExit(content)
     else playTransition(content, transitionKind(from, pathname))
     startFade(from, pathname)

@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react'
-import { navigateTo } from '../../platform/navigation/routeStore'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { SubPageHeader } from './PageHeader'
 import { ScrollView } from './ScrollView'
 import './settingsPage.css'
@@ -15,7 +15,7 @@ interface SettingsPageProps {
 
 /** The frame of every page below the settings hub: a header over one scrolling column. */
 export function SettingsPage({ title, back, actions, scrollRef, children }: SettingsPageProps) {
-  const onBack = typeof back === 'string' ? () => navigateTo(back, { replace: true }) : back
+  const onBack = typeof back === 'string' ? () => goBackTo(back) : back
   return (
     <div className="page">
       <SubPageHeader title={title} onBack={onBack}>

@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react'
 import { useParams } from 'react-router-dom'
 import { getBatchById, type VocabChangeBatch } from '../../db/database'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { useNearView } from '../../ui/useNearView'
@@ -32,7 +32,7 @@ export function VocabChangeBatchPage() {
   return (
     <VocabPage
       title={batch ? vocabLogKind(batch.changeType).label : '批次详情'}
-      onBack={() => navigateTo(ROUTES.vocabChangeLog, { replace: true })}
+      onBack={() => goBackTo(ROUTES.vocabChangeLog)}
       className="vlog"
     >
       {batch === undefined && <PendingRead failed={failed} onRetry={retry} />}

@@ -1,7 +1,7 @@
 import { type UIEvent, useState } from 'react'
 import type { VocabChangeSource } from '../../db/database'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { VocabChangeLogSkeleton } from '../../ui/skeletons/vocabulary'
 import { dateKey } from '../../utils/time/days'
@@ -37,7 +37,7 @@ export function VocabChangeLogPage() {
   return (
     <VocabPage
       title="词汇足迹"
-      onBack={() => navigateTo(ROUTES.vocabularyProfile, { replace: true })}
+      onBack={() => goBackTo(ROUTES.vocabularyProfile)}
       ready={list.batches !== undefined || list.status === 'failed'}
       skeleton={<VocabChangeLogSkeleton />}
       className="vlog"

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -26,7 +27,7 @@ export function VocabularyProfilePage() {
   return (
     <VocabPage
       title="词汇量档案"
-      onBack={() => navigateTo(ROUTES.flashcardHome, { replace: true })}
+      onBack={() => goBackTo(ROUTES.flashcardHome)}
       ready={profile !== null}
       skeleton={<VocabProfileSkeleton />}
       className="vprofile"

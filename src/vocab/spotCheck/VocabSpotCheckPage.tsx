@@ -1,6 +1,6 @@
 import { useSearchParams } from 'react-router-dom'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
@@ -22,7 +22,7 @@ export function VocabSpotCheckPage() {
     isEndless ? Number.POSITIVE_INFINITY : clamp(askedCount, ROUND_WORDS.min, ROUND_WORDS.max),
   )
 
-  const toProfile = () => navigateTo(ROUTES.vocabularyProfile, { replace: true })
+  const toProfile = () => goBackTo(ROUTES.vocabularyProfile)
   /** An endless round has no other end than the way back. */
   const settlesOnBack = isEndless && state.phase === 'quiz' && state.answers.length > 0
   useHardwareBack(ROUTES.vocabularyProfile, () => {

@@ -1,7 +1,7 @@
 import { useSearchParams } from 'react-router-dom'
 import { safeReturnPath } from '../../platform/navigation/backTargets'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { Spinner } from '../../ui/controls/Progress'
@@ -20,7 +20,7 @@ export function VocabTestPage() {
   const [query] = useSearchParams()
   const returnTo = safeReturnPath(query.get('returnTo'))
   const backPath = returnTo ?? ROUTES.vocabularyProfile
-  const goBack = () => navigateTo(backPath, { replace: true })
+  const goBack = () => goBackTo(backPath)
   useHardwareBack(backPath)
   const error = state.phase === 'loading' ? state.error : undefined
 

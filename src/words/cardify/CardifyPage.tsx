@@ -6,8 +6,8 @@ import {
   prefetchCardLinkInfo,
 } from '../../db/database'
 import { prefetchCandidates } from '../../dictionary/senseCandidates'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
@@ -61,7 +61,7 @@ function PlainPage({ children }: { children: ReactNode }) {
 }
 
 function leave(): void {
-  navigateTo(ROUTES.staging, { replace: true })
+  goBackTo(ROUTES.staging)
 }
 
 /** Reads the words without a card and all that their editors need. Null when the page has closed. */

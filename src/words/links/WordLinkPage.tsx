@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
-import { useLocation, useNavigate, useParams } from 'react-router-dom'
+import { useLocation, useParams } from 'react-router-dom'
 import { DICTIONARY_BOOK_ID, db, type StagedWord } from '../../db/database'
+import { stepBack } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
@@ -28,17 +29,12 @@ const MARKED_FORM = { color: 'var(--primary)', fontWeight: 700 }
 /** Edits one staged word's links and notes; what is not saved goes with the page. */
 export function WordLinkPage() {
   const wordId = Number(useParams().wordId) || 0
-  const { key, state } = useLocation()
-  const navigate = useNavigate()
+  const { state } = useLocation()
   const handedOver: StagedWord | null = state?.word ?? null
   const word = useLiveStoreQuery(() => db.stagedWords.get(wordId), [wordId], handedOver)
 
   const [open, setOpen] = useState(true)
-  useLeaving(open, WORD_LINK_PAGE_EXIT_MS, () => {
-    // Opened by its URL, the page has nothing behind it in the history.
-    if (key === 'default') navigate(ROUTES.staging, { replace: true })
-    else navigate(-1)
-  })
+  useLeaving(open, WORD_LINK_PAGE_EXIT_MS, () => stepBack(ROUTES.staging))
   const leave = () => setOpen(false)
 
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
+import { useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { useKeyboardOpen } from '../../ui/keyboardOpen'
@@ -31,7 +32,7 @@ export function StagingPage() {
       <SubPageHeader
         title="我的摘录"
         backLabel="返回书架"
-        onBack={() => navigateTo(ROUTES.bookshelf, { replace: true })}
+        onBack={() => goBackTo(ROUTES.bookshelf)}
       />
       <SkeletonGate className="page-gate" ready={isReady} skeleton={<NotebookSkeleton />}>
         <StagingList

@@ -1,5 +1,5 @@
 import type { ArticleJudgment, DailyArticle } from '../../../db/database'
-import { navigateTo } from '../../../platform/navigation/routeStore'
+import { goBackTo } from '../../../platform/navigation/browserHistory'
 import { ROUTES } from '../../../platform/navigation/routes'
 import { Button } from '../../../ui/controls/Button'
 import { formatDateKeyLabel } from '../../../utils/time/dateText'
@@ -23,11 +23,7 @@ export function QuizResult({ article, judgments, onReread }: QuizResultProps) {
         </p>
         <p className="t-sub sec">{scheduleNote(judgments)}</p>
       </section>
-      <Button
-        variant="primary"
-        block
-        onClick={() => navigateTo(ROUTES.bookshelf, { replace: true })}
-      >
+      <Button variant="primary" block onClick={() => goBackTo(ROUTES.bookshelf)}>
         返回书架
       </Button>
       <Button block onClick={onReread}>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useSearchParams } from 'react-router-dom'
+import { goBackTo } from '../../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../../platform/navigation/routeStore'
 import { ROUTES } from '../../../platform/navigation/routes'
 import { usePageText } from '../../../platform/pageTexts/usePageText'
 import { Button } from '../../../ui/controls/Button'
@@ -27,7 +27,7 @@ function QuizOfDay({ date }: { date: string }) {
   const { phase, article, countdown } = quiz
   const backTarget =
     article?.bookId === undefined ? ROUTES.bookshelf : ROUTES.epubReader(article.bookId)
-  const goBack = () => navigateTo(backTarget, { replace: true })
+  const goBack = () => goBackTo(backTarget)
   useHardwareBack(backTarget)
 
   return (
