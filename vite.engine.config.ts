@@ -29,13 +29,16 @@ export default defineConfig({
           name === 'nuvik-reader' ? 'src/chunks/[name]-[hash].js' : 'src/[name].js',
         chunkFileNames: 'src/chunks/[name]-[hash].js',
         assetFileNames: 'assets/[name][extname]',
-        // A page of forty small files opens a book half as fast as one of three.
+        // A page of forty small files opens a book half as fast as one of four. All that a book of
+        // the app needs is among them, since the app loads them ahead of a lost network.
         codeSplitting: {
           groups: [
             { name: 'shared', test: /engine\/src\/(shared|protocol|epubcfi|sentence|search)\b/ },
+            // Apart from the reader, because the app reads MOBI books without it.
+            { name: 'formats', test: /engine\/src\/(mobi|txt)\// },
             {
               name: 'reader',
-              test: /engine\/src\/(controller|hostPage\/(?!main)|marks|view|paginator|epub)\b/,
+              test: /engine\/src\/(controller|hostPage\/(?!main)|marks|view|paginator|fixed-layout|epub)\b/,
             },
           ],
         },

@@ -8,6 +8,7 @@ export function builtSite(folder: string): Hono {
   // Their names change with their content.
   site.use('/assets/*', keepFor('31536000, immutable'))
   site.use('/tessary-js/src/chunks/*', keepFor('31536000, immutable'))
+  site.use('/tessary-js/background.js', keepFor('86400'))
   // Every chapter of a book asks for its font.
   site.use('/fonts/*', keepFor('86400'))
   const files = serveStatic({ root: folder })

@@ -40,7 +40,10 @@ function AppRouter({ children }: { children: ReactNode }) {
   useEffect(() => {
     const timer = setTimeout(async () => {
       setAllLoaded(await preloadScreens())
-      // An open tab must be able to save its data even when the site has gone.
+      // An open tab must be able to open its books and save its data even when the site has gone.
+      await import('../reader/host/readerPage')
+        .then(({ holdReaderPage }) => holdReaderPage())
+        .catch(() => {})
       await import('../settings/backup/backupExport').catch(() => {})
     }, PRELOAD_AFTER_MS)
     return () => clearTimeout(timer)

@@ -85,16 +85,15 @@ test('without the server every route opens by its URL and has a way back', async
   })
 })
 
-test('a book says so when the reader page cannot be fetched', async ({ page }) => {
+test('a book says so when the reader page cannot be fetched, and tries again', async ({ page }) => {
+  await page.route('**/nuvik-reader.html*', (route) => route.abort('connectionrefused'))
   await page.goto('/#/bookshelf')
   await importBook(page, { name: 'book.epub', bytes: bookBytes('epub') }, BOOK_TITLE)
-  await page.route('**/nuvik-reader.html*', (route) => route.abort('connectionrefused'))
   await button(page, BOOK_TITLE).click()
   await expect(page.getByRole('alert')).toContainText('请检查网络')
 
   await page.unrouteAll()
-  await button(page, '返回').click()
-  await button(page, BOOK_TITLE).click()
+  await button(page, '重试').click()
   await bookIsShown(page)
 })
 

@@ -1,8 +1,10 @@
 import { EPUB } from '../epub'
+import { isMOBI, MOBI } from '../mobi/opener'
 import type { EngineBook } from '../shared/book'
 import { readMark } from '../shared/files/blobReader'
 import { inflateFont } from '../shared/files/inflate'
 import { makeZipLoader } from '../shared/files/zipLoader'
+import { makeTxtBook } from '../txt/book'
 
 /** Opens a book by its first bytes and its type; the app's files have no names that would help. */
 export async function openBookFile(file: File): Promise<EngineBook> {
@@ -19,10 +21,7 @@ export async function openBookFile(file: File): Promise<EngineBook> {
     return new EPUB(await makeZipLoader(file)).init()
   }
   if (start === '%PDF-') return (await import('../pdf')).makePDF()
-  // Not through txt.ts and mobi.ts: files of a fixed name are asked of the server at every opening.
-  if (type === 'application/x-nuvik-txt') return (await import('../txt/book')).makeTxtBook(file)
-
-  const { isMOBI, MOBI } = await import('../mobi/opener')
+  if (type === 'application/x-nuvik-txt') return makeTxtBook(file)
   if (await isMOBI(file)) {
     return new MOBI({ unzlib: inflateFont }).open(file)
   }

@@ -10,8 +10,6 @@ import { setReadingRules } from './styles/readingFeatures'
 /** Gives the page its functions and opens the book that its URL names. */
 export function startController(): void {
   installPageFunctions()
-  // Nearly every book needs it, and it can come while the book is on its way.
-  void import('../paginator')
   wireFootnoteDialog()
   openFromUrl().catch((error) => {
     console.error('Failed to open book:', error)
@@ -30,19 +28,21 @@ async function openFromUrl(): Promise<void> {
 
 /** Each value is JSON text; one that is not counts as absent. */
 function readQuery(): Partial<ReaderQuery> & { url?: string } {
-  const entries = [...new URLSearchParams(location.search)].flatMap(([name, text]) => {
-    try {
-      return [[name, JSON.parse(text)]]
-    } catch {
-      return []
-    }
-  })
+  const entries = [...new URLSearchParams(location.search || location.hash.slice(1))].flatMap(
+    ([name, text]) => {
+      try {
+        return [[name, JSON.parse(text)]]
+      } catch {
+        return []
+      }
+    },
+  )
   return Object.fromEntries(entries)
 }
 
 /** Only books of the app's own: a link to this page must not open a stranger's book in its place. */
 async function fetchBook(bookUrl: string | undefined): Promise<File> {
-  const url = new URL(bookUrl ?? '', location.href)
+  const url = new URL(bookUrl ?? '', document.baseURI)
   if (url.origin !== location.origin) throw new Error('The book does not come from this site')
   const response = await fetch(url, { mode: 'same-origin' })
   const blob = await response.blob()

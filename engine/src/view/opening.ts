@@ -1,3 +1,5 @@
+import '../fixed-layout'
+import '../paginator'
 import { SectionProgress, TOCProgress } from '../progress'
 import type { EngineBook, TocItem } from '../shared/book'
 import type { Renderer, RendererEvents } from '../shared/renderer'
@@ -39,7 +41,7 @@ export async function openBook(
   { countPages = true, pageCountKey, typesetting = { typeSize: 1, details: '' } }: OpenOptions,
 ): Promise<Reading> {
   const progress = await progressTables(book)
-  const renderer = await createRenderer(book)
+  const renderer = createRenderer(book)
   const reading: Reading = {
     view,
     book,
@@ -112,13 +114,11 @@ function isFixedLayout({ rendition }: EngineBook): boolean {
   return rendition?.layout === 'pre-paginated'
 }
 
-async function createRenderer(book: EngineBook): Promise<Renderer> {
+function createRenderer(book: EngineBook): Renderer {
   let renderer: Renderer
   if (isFixedLayout(book)) {
-    await import('../fixed-layout')
     renderer = document.createElement('tessary-fxl') as Renderer
   } else {
-    await import('../paginator')
     renderer = document.createElement('tessary-paginator') as Renderer
     if (page._nuvikCardMode) renderer.setAttribute('card-gesture-active', '')
     else if (page._nuvikClassicMode) renderer.setAttribute('no-swipe', '')

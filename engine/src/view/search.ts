@@ -1,4 +1,4 @@
-import type { Excerpt, MatcherOptions } from '../search'
+import { type Excerpt, type MatcherOptions, searchMatcher } from '../search'
 import { textWalker } from '../text-walker'
 import { addAnnotation } from './annotations'
 import type { Annotation } from './events'
@@ -32,7 +32,6 @@ export async function* search(
   const { book, progress, searchResults } = reading
   /** A newer search, or closing the book, has begun another table. */
   const isOver = () => reading.searchResults !== searchResults
-  const { searchMatcher } = await import('../search')
   const { query, index, ...matching } = options
   const matcher = searchMatcher(textWalker, {
     defaultLocale: reading.language.canonical,

@@ -6,6 +6,7 @@ import type { ReaderBridge } from './bridge'
 import type { OpenBook } from './openBook'
 import type { ReaderBridgeCallbacks } from './pageEvents'
 import { parkFrame, type ShownFrame, takeParkedFrame } from './parkedFrames'
+import { dropReaderPage, holdReaderPage, readerPageUrl } from './readerPage'
 
 export interface OpeningPlace {
   cfi?: string
@@ -35,7 +36,6 @@ interface ReaderFrame {
   close: () => void
 }
 
-const HOST_PAGE = '/tessary-js/nuvik-reader.html'
 const HOST_PAGE_UNREACHABLE = '阅读器加载失败，请检查网络后重试'
 const REUSE_WAIT_MS = 1500
 const LOCATION_READY_WAIT_MS = 3500
@@ -50,6 +50,7 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
   const hasScrollTop = Number.isFinite(place.scrollTop)
   const revealsOnLocation = Boolean(parked) || (!place.cfi && !hasScrollTop)
   let awaitsScroll = !parked && hasScrollTop && style.pageTurnStyle === 'scroll'
+  let isReady = Boolean(parked)
   let hasLoaded = false
   let isWorthKeeping = Boolean(parked)
   let reuseTimer = parked && setTimeout(giveUp, REUSE_WAIT_MS)
@@ -75,6 +76,9 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
   }
 
   const own: ReaderBridgeCallbacks = {
+    onReaderReady() {
+      isReady = true
+    },
     onRelocated: noteLocation,
     onCurrentLocation: noteLocation,
     onTocReady(toc) {
@@ -82,6 +86,8 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
     },
     onLoadEnd() {
       hasLoaded = true
+      // For the next book.
+      holdReaderPage().catch(() => {})
       if (!awaitsScroll) return reveal()
       clearTimeout(revealTimer)
       revealTimer = setTimeout(reveal, LOCATION_READY_WAIT_MS)
@@ -90,7 +96,10 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
       awaitsScroll = false
       if (hasLoaded) reveal()
     },
-    onError: reveal,
+    onError() {
+      if (!isReady) dropReaderPage()
+      reveal()
+    },
   }
 
   bridge.connect(frame.iframe, () => {
@@ -165,7 +174,7 @@ function createFrame(
   iframe.title = 'EPUB Reader'
   iframe.sandbox.add('allow-scripts', 'allow-same-origin')
   iframe.style.visibility = 'hidden'
-  iframe.src = `${HOST_PAGE}?${new URLSearchParams(values)}`
+  iframe.src = readerPageUrl(new URLSearchParams(values))
   container.append(iframe)
   return iframe
 }

@@ -31,7 +31,11 @@ const LOADING: Opening = { phase: 'loading' }
 /** Reads the book, its saved place and the settings, and shows the book once all of them are there. */
 export function ReaderScreen({ bookId, focusCfi }: ReaderScreenProps) {
   const settings = useReaderSettings()
-  const { value: opening = LOADING, setValue: setOpening } = useLoaded(
+  const {
+    value: opening = LOADING,
+    setValue: setOpening,
+    retry,
+  } = useLoaded(
     useCallback(() => open(bookId), [bookId]),
     'reader',
   )
@@ -47,6 +51,10 @@ export function ReaderScreen({ bookId, focusCfi }: ReaderScreenProps) {
           theme={settings.theme}
           kind={opening.phase === 'open' ? 'loading' : opening.phase}
           message={opening.phase === 'failed' ? opening.message : undefined}
+          onRetry={() => {
+            setOpening(LOADING)
+            retry()
+          }}
         />
       )}
     </div>
@@ -57,10 +65,11 @@ interface ReaderNoticeProps {
   theme: ReaderTheme
   kind: 'loading' | 'missing' | 'failed'
   message?: string
+  onRetry: () => void
 }
 
 /** What stands in the place of a book that is not there, or not yet. */
-function ReaderNotice({ theme, kind, message }: ReaderNoticeProps) {
+function ReaderNotice({ theme, kind, message, onRetry }: ReaderNoticeProps) {
   const { goBack } = useBackTarget({ fallback: ROUTES.bookshelf })
   return (
     <div className="reader-root reader-notice" data-reader-theme={theme}>
@@ -72,6 +81,11 @@ function ReaderNotice({ theme, kind, message }: ReaderNoticeProps) {
           title={kind === 'failed' ? 'Failed to load book' : 'Book not found'}
           text={message || undefined}
         >
+          {kind === 'failed' && (
+            <Button small variant="primary" onClick={onRetry}>
+              重试
+            </Button>
+          )}
           <Button small onClick={goBack}>
             返回
           </Button>

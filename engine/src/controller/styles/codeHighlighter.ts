@@ -87,7 +87,7 @@ async function linkTheme(theme: string, doc: Document): Promise<void> {
   try {
     const { default: url } = await THEMES[theme]!()
     const link = (doc.getElementById(LINK_ID) ?? doc.createElement('link')) as HTMLLinkElement
-    const { href } = new URL(url, location.href)
+    const { href } = new URL(url, document.baseURI)
     if (link.href !== href) Object.assign(link, { id: LINK_ID, rel: 'stylesheet', href })
     if (!link.isConnected) doc.head?.append(link)
   } catch (error) {

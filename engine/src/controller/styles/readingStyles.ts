@@ -276,7 +276,7 @@ export function facesOf({
 
 /** Chapters have object URLs, from which a relative font URL would lead nowhere. */
 function resolveFontUrl(path: string): string {
-  return new URL(path, location.href).href
+  return new URL(path, document.baseURI).href
 }
 
 function rule(selector: string, important: Declarations, normal: Declarations = {}): string {

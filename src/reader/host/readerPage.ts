@@ -1,0 +1,48 @@
+import { nativeBridge } from '../../platform/nativeBridge'
+import { fetchWithTimeout } from '../../utils/network/request'
+import { readerFontByKey } from '../appearance/readerFonts'
+import { loadReaderSettings } from '../appearance/readerSettings'
+
+const HOST_PAGE = '/tessary-js/nuvik-reader.html'
+
+/** The object URL of the page once all its files are loaded. */
+let heldPage: string | undefined
+
+/** Where a frame gets the reader page from; the held one needs no network. */
+export function readerPageUrl(query: URLSearchParams): string {
+  // An object URL takes no query.
+  return heldPage ? `${heldPage}#${query}` : `${HOST_PAGE}?${query}`
+}
+
+/** Loads the reader page ahead, so that books open after the site has become unreachable. */
+export async function holdReaderPage(): Promise<void> {
+  // The phone app has the files on the device.
+  if (heldPage || nativeBridge.isNative()) return
+  const base = new URL(HOST_PAGE, location.origin).href
+  const html = await fetchText(base)
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  const files = [...page.querySelectorAll('script[src], link[href]')].map(
+    (element) => element.getAttribute('src') ?? element.getAttribute('href')!,
+  )
+  const { path, italicPath } = readerFontByKey((await loadReaderSettings()).fontName)
+  // The browser keeps them for the frame.
+  const urls = [...files, path, italicPath].flatMap((file) =>
+    file ? new URL(file, base).href : [],
+  )
+  await Promise.all(urls.map(fetchText))
+  const [start, ...rest] = html.split('<head>')
+  const parts = [start!, `<head><base href="${base}">`, ...rest]
+  heldPage ??= URL.createObjectURL(new Blob(parts, { type: 'text/html' }))
+}
+
+/** After a failure the next frame asks the server for the page: a new version may have replaced its files. */
+export function dropReaderPage(): void {
+  if (heldPage) URL.revokeObjectURL(heldPage)
+  heldPage = undefined
+}
+
+async function fetchText(url: string): Promise<string> {
+  const response = await fetchWithTimeout(url)
+  if (!response.ok) throw new Error(`${url}: ${response.status}`)
+  return response.text()
+}
