@@ -1,8 +1,8 @@
 import {
   type CopiedReview,
-  forEachReviewBatch,
   LearnedCardCounter,
-  revlogWatermark,
+  type ReviewLog,
+  readReviewLog,
 } from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
 import { DAY_MS } from '../utils/time/days'
@@ -17,39 +17,36 @@ export interface CardHistory {
   lastReviewAt: number
 }
 
-export type CardHistories = ReadonlyMap<number, CardHistory>
-
 /** What one scan of the review log tells. */
-interface ReviewHistories {
-  cards: CardHistories
+export interface ReviewHistories {
+  log: ReviewLog
+  cards: ReadonlyMap<number, CardHistory>
   /** How many cards were learned on each day, by day key, through daily articles too. */
   learnedByDay: ReadonlyMap<string, number>
 }
 
 export const RECENT_WINDOW_MS = 30 * DAY_MS
 
-// Keyed by the watermark, so that no caller joins a scan that began before the last review.
 const cache = createKeyedPrefetchCache({
   name: 'cardHistories',
-  keyOf: (watermark: string) => watermark,
-  load: () => readReviewHistories(Date.now()),
+  keyOf: ({ stamp }: ReviewLog) => stamp,
+  load: (log) => scanReviews(log, Date.now()),
   ttlMs: Number.POSITIVE_INFINITY,
   maxSlots: 1,
 })
 
-/** Years of reviews take seconds to read, so all callers share one scan until the log changes. */
+/** All callers share one scan until the log changes. */
 export async function getReviewHistories(): Promise<ReviewHistories> {
-  return cache.getFresh(await revlogWatermark())
+  return cache.getFresh(await readReviewLog())
 }
 
-/** Scans the whole review log. */
-export async function readReviewHistories(now: number): Promise<ReviewHistories> {
+export async function scanReviews(log: ReviewLog, now: number): Promise<ReviewHistories> {
   const cards = new Map<number, CardHistory>()
   const learned = new LearnedCardCounter()
-  const add = (log: CopiedReview) => {
-    learned.add(log)
-    if (log.isArticle) return
-    const { cardId, ease, reviewAt } = log
+  const add = (review: CopiedReview) => {
+    learned.add(review)
+    if (review.isArticle) return
+    const { cardId, ease, reviewAt } = review
     let history = cards.get(cardId)
     if (!history) {
       history = { ratings: { ...NO_RATINGS }, recent: [], lastReviewAt: 0 }
@@ -61,6 +58,6 @@ export async function readReviewHistories(now: number): Promise<ReviewHistories>
     history.ratings[rating] += 1
     if (reviewAt >= now - RECENT_WINDOW_MS) history.recent.push({ rating, reviewAt })
   }
-  await forEachReviewBatch((logs) => logs.forEach(add))
-  return { cards, learnedByDay: learned.countByDay() }
+  await log.forEachBatch((reviews) => reviews.forEach(add))
+  return { log, cards, learnedByDay: learned.countByDay() }
 }

@@ -4,6 +4,7 @@ import {
   cardWordOf,
   db,
   readCardProgress,
+  readReviewLog,
   revlogWatermark,
   SEC_PER_DAY,
 } from '../db/database'
@@ -11,11 +12,11 @@ import { createDatabaseCache } from '../db/databaseCache'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import {
-  type CardHistories,
   type CardHistory,
   getReviewHistories,
   RECENT_WINDOW_MS,
-  readReviewHistories,
+  type ReviewHistories,
+  scanReviews,
 } from './cardHistories'
 import {
   difficultyScore,
@@ -61,7 +62,7 @@ const ranking = createKeyedPrefetchCache({
   name: 'difficultCards',
   keyOf: () => 'all',
   stampOf: revlogWatermark,
-  load: async (_: undefined) => rankHistories((await getReviewHistories()).cards, Date.now()),
+  load: async (_: undefined) => rankHistories(await getReviewHistories(), Date.now()),
   ttlMs: DIFFICULT_CACHE_TTL_MS,
 })
 
@@ -94,13 +95,17 @@ export async function rankDifficultCards(
   limit: number,
   now = Date.now(),
 ): Promise<DifficultCardStat[]> {
-  return listCards(await rankHistories((await readReviewHistories(now)).cards, now), limit)
+  const histories = await scanReviews(await readReviewLog(), now)
+  return listCards(await rankHistories(histories, now), limit)
 }
 
 /** All cards, ranked by numbers alone. */
-async function rankHistories(histories: CardHistories, now: number): Promise<RankedCard[]> {
-  const rated = [...histories].filter(([, { ratings }]) => ratingTotal(ratings) >= FEWEST_RATINGS)
-  const progress = await readCardProgress(rated.map(([id]) => id))
+async function rankHistories({ log, cards }: ReviewHistories, now: number): Promise<RankedCard[]> {
+  const rated = [...cards].filter(([, { ratings }]) => ratingTotal(ratings) >= FEWEST_RATINGS)
+  const progress = await readCardProgress(
+    rated.map(([id]) => id),
+    log,
+  )
   return rated
     .flatMap(([cardId, history]) => {
       const card = progress.get(cardId)

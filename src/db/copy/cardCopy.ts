@@ -2,7 +2,7 @@ import { createSerialQueue } from '../../utils/async'
 import { outsideLiveQuery } from '../outsideLiveQuery'
 import { type Card, db } from '../schema'
 import { CARD_COPY, type Columns, packColumns, readCopy, storeCopy } from './copyDatabase'
-import { forEachReviewBatch } from './reviewCopy'
+import { type ReviewLog, readReviewLog } from './reviewCopy'
 
 /** What a card's reviews have made of it, as far as no index tells it. */
 export type CardProgress = Pick<Card, 'interval' | 'lapses'>
@@ -23,15 +23,20 @@ const FEWEST_TO_COPY = 250
 const queueRead = createSerialQueue()
 
 /** The progress of these cards by their ids; leaves the page free meanwhile. */
-export function readCardProgress(
+export async function readCardProgress(
   ids: readonly number[],
+  log?: ReviewLog,
 ): Promise<ReadonlyMap<number, CardProgress>> {
-  return outsideLiveQuery(() => queueRead(() => readProgress(ids)))
+  const reviews = log ?? (await readReviewLog())
+  return outsideLiveQuery(() => queueRead(() => readProgress(ids, reviews)))
 }
 
 /** The review log tells which cards the copy lacks: a card progresses with its reviews alone. */
-async function readProgress(ids: readonly number[]): Promise<Map<number, CopiedCard>> {
-  const stamps = await stampReviews()
+async function readProgress(
+  ids: readonly number[],
+  log: ReviewLog,
+): Promise<Map<number, CopiedCard>> {
+  const stamps = await stampReviews(log)
   const copy = await readCopy(CARD_COPY, NO_CARDS)
   const cards = new Map(unpackCards(copy.columns).map((card) => [card.id, card]))
   const outdated = ids.filter((id) => cards.get(id)?.reviewStamp !== (stamps.get(id) ?? 0))
@@ -49,9 +54,9 @@ async function readProgress(ids: readonly number[]): Promise<Map<number, CopiedC
 }
 
 /** The sum of the times of a card's reviews; it differs after every new or deleted one. */
-async function stampReviews(): Promise<Map<number, number>> {
+async function stampReviews(log: ReviewLog): Promise<Map<number, number>> {
   const stamps = new Map<number, number>()
-  await forEachReviewBatch((reviews) => {
+  await log.forEachBatch((reviews) => {
     for (const { cardId, reviewAt } of reviews) {
       stamps.set(cardId, (stamps.get(cardId) ?? 0) + reviewAt)
     }

@@ -30,39 +30,53 @@ const VISIT_SIZE = 5000
 
 let copy: Awaited<ReturnType<typeof readCopy<CopiedReview>>> | undefined
 
-const shareLog = shareNextRun(() => outsideLiveQuery(readLog))
-
-/** Calls back with the whole review log in parts, oldest first, and leaves the page free meanwhile. */
-export async function forEachReviewBatch(visit: (reviews: CopiedReview[]) => void): Promise<void> {
-  const { columns, newest } = await shareLog()
-  const pause = createTimeSlicer()
-  for (let start = 0; start < columns.id.length; start += VISIT_SIZE) {
-    visit(unpackReviews(columns, start, start + VISIT_SIZE))
-    await pause()
-  }
-  visit(newest)
+/** The whole review log at one moment. */
+export interface ReviewLog {
+  /** Differs whenever a review was added or taken back. */
+  stamp: string
+  /** Calls back with all reviews in parts, oldest first, and leaves the page free meanwhile. */
+  forEachBatch: (visit: (reviews: CopiedReview[]) => void) => Promise<void>
 }
 
+/** As it is now; calls that come together share the answer. */
+export const readReviewLog = shareNextRun(() => outsideLiveQuery(readLog))
+
 export async function readReviews(): Promise<CopiedReview[]> {
-  const all: CopiedReview[][] = []
-  await forEachReviewBatch((reviews) => all.push(reviews))
-  return all.flat()
+  const log = await readReviewLog()
+  const parts: CopiedReview[][] = []
+  await log.forEachBatch((reviews) => parts.push(reviews))
+  return parts.flat()
 }
 
 /**
  * The log itself tells what the copy lacks. Reviews are added with a higher id than any before them,
  * or deleted, but never changed. Only a backup of the first format puts others under the same ids.
  */
-async function readLog(): Promise<{ columns: Columns<CopiedReview>; newest: CopiedReview[] }> {
+async function readLog(): Promise<ReviewLog> {
   copy ??= await readCopy('reviews', NO_REVIEWS)
   while (true) {
     const { columns } = copy
     const { isCurrent, newest } = await compareWithLog(columns)
-    if (isCurrent && newest.length < FEWEST_TO_COPY) return { columns, newest }
+    if (isCurrent && newest.length < FEWEST_TO_COPY) return reviewLogOf(columns, newest)
     const copied = unpackReviews(columns)
     const reviews = isCurrent ? copied.concat(await readOn(newest)) : await withoutDeleted(copied)
     copy = { ...copy, columns: await packColumns(reviews, NO_REVIEWS) }
     await storeCopy(copy)
+  }
+}
+
+function reviewLogOf(columns: Columns<CopiedReview>, newest: CopiedReview[]): ReviewLog {
+  const { id } = columns
+  return {
+    stamp: `${id.length + newest.length}:${newest.at(-1)?.id ?? id.at(-1) ?? 0}`,
+    async forEachBatch(visit) {
+      const pause = createTimeSlicer()
+      for (let start = 0; start < id.length; start += VISIT_SIZE) {
+        visit(unpackReviews(columns, start, start + VISIT_SIZE))
+        await pause()
+      }
+      visit(newest)
+    },
   }
 }
 

@@ -1,13 +1,13 @@
 import {
   type CardDistribution,
   db,
-  forEachReviewBatch,
   getCardDistribution,
   getDailyStats,
   getPostponedSetting,
   getRetentionStats,
   parseRedistributedIds,
   type RetentionStats,
+  readReviewLog,
   revlogWatermark,
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
@@ -126,7 +126,8 @@ async function countReviewsByDay(start: number, now: number): Promise<HeatmapDay
   const counts = bounds.map(() => 0)
   // Most reviews fall on the day of the one before.
   let day = 0
-  await forEachReviewBatch((reviews) => {
+  const log = await readReviewLog()
+  await log.forEachBatch((reviews) => {
     for (const { reviewAt, isArticle } of reviews) {
       if (isArticle || !(reviewAt >= start && reviewAt <= now)) continue
       while (reviewAt < bounds[day]!) day--

@@ -115,8 +115,7 @@ test('the copies tell what the tables do, whatever happened to these', async () 
 })
 
 async function expectSameAsTables(tab: Tab, step: string): Promise<void> {
-  const copied: object[] = []
-  await tab.forEachReviewBatch((reviews) => copied.push(...reviews))
+  const copied = await tab.readReviews()
   const logs = await tab.db.revlogs.toArray()
   const fields = ({ id, cardId, ease, interval, reviewAt }: (typeof logs)[number]) => ({
     id,
