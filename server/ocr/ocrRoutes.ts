@@ -25,7 +25,7 @@ export function ocrRoutes(access: AiAccess): Hono<SignedIn> {
 
   function requestedJob(c: Context<SignedIn>): OcrJob {
     const job = jobs.find(c.var.accountId, c.req.param('id') ?? '')
-    if (!job) throw new AiRefusal(404, 'JOB_NOT_FOUND', '识别任务已不存在，请重试')
+    if (!job) throw new AiRefusal(404, 'JOB_NOT_FOUND', '识别任务已不存在，请重新导入这份 PDF')
     return job
   }
 

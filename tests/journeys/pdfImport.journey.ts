@@ -17,11 +17,15 @@ async function chooseAndSignIn(page: Page, name: string, bytes: Uint8Array): Pro
 
 test.beforeEach(({ page }) => page.goto('/#/bookshelf').then(() => {}))
 
-test('a PDF of text and scans waits for the sign-in and becomes a book', async ({ page }) => {
+test('a PDF of text and scans waits for the sign-in and becomes a book, also after a reload', async ({
+  page,
+}) => {
   const pdf = buildPdf([['The ferry left at seven.'], await scanOf(['The keeper lit the lamp.'])])
   await chooseAndSignIn(page, 'Harbour.pdf', pdf)
   await expect(page.getByRole('dialog', { name: '识别这份 PDF？' })).toContainText('共 2 页')
   await button(page, '开始识别').click()
+  await page.waitForFunction(() => localStorage.getItem('nuvik_ocr_jobs_v1'))
+  await page.reload()
   await expect(button(page, '查看后台导入任务')).toContainText('1 项后台导入中')
   await button(page, 'Harbour').click(RECOGNITION)
   await bookIsShown(page)

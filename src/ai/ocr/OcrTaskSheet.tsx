@@ -3,7 +3,7 @@ import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { OCR_TOO_LARGE_CODE } from './ocrClient'
 import { cancelOcrConfirm, cancelOcrJob, retryOcrTask } from './ocrImport'
-import type { OcrImportState, OcrTask, OcrTaskStatus } from './ocrState'
+import { type OcrImportState, type OcrTask, type OcrTaskStatus, waitsForSignIn } from './ocrState'
 import './ocrViews.css'
 
 interface HostActions {
@@ -80,15 +80,16 @@ function ocrStatusLabel({
 }
 
 function actionOf(
-  { key, status, code, file, bookId, existingBookId }: OcrTask,
+  task: OcrTask,
   { onClose, onViewBook, onSignIn }: HostActions,
 ): { label: string; run: () => void } | undefined {
+  const { key, status, code, file, bookId, existingBookId } = task
   if (status === 'confirming') return { label: '取消', run: cancelOcrConfirm }
   if (status === 'queued') return { label: '取消', run: () => cancelOcrJob(key) }
   if (status === 'recognizing') return { label: '转入后台', run: onClose }
   if (status === 'failed' && code === 'SESSION_REQUIRED' && !getSession())
     return { label: '去登录', run: onSignIn }
-  if (status === 'failed' && file && code !== OCR_TOO_LARGE_CODE)
+  if (waitsForSignIn(task) || (status === 'failed' && file && code !== OCR_TOO_LARGE_CODE))
     return { label: '重试', run: () => retryOcrTask(key) }
   if (status === 'done' && bookId !== undefined)
     return { label: '查看', run: () => onViewBook(bookId) }

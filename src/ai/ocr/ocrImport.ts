@@ -22,6 +22,7 @@ import {
   patchOcrTask,
   pushOcrNotice,
   updateOcrImportState,
+  waitsForSignIn,
 } from './ocrState'
 
 const OCR_MAX_FILE_BYTES = 100 * 1024 * 1024
@@ -81,6 +82,8 @@ export async function cancelOcrJob(key: string): Promise<void> {
 
 export async function retryOcrTask(key: string): Promise<void> {
   const task = findOcrTask(key)
+  if (task && waitsForSignIn(task))
+    return patchOcrTask(key, { status: 'queued', error: undefined, code: undefined })
   if (task?.status !== 'failed' || !task.file) return
   cancelOcrTask(key)
   await startPdfOcrImport(task.file, { skipConfirm: true })

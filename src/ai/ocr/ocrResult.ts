@@ -12,6 +12,7 @@ import {
   pushOcrNotice,
 } from './ocrState'
 import { joinOcrPages } from './ocrText'
+import { isSettledElsewhere } from './storedOcrJobs'
 
 export const OCR_FAILED_TEXT = '识别失败，请重试'
 
@@ -27,6 +28,8 @@ export function finishOcrJob(
   return enqueue(async () => {
     const task = findOcrTask(key)
     if (!isOcrTaskLive(task)) return
+    if (isSettledElsewhere(task.jobId))
+      return patchOcrTask(key, { status: 'done', file: undefined })
     if (!joinOcrPages(text)) throw new Error(OCR_FAILED_TEXT)
     const namesake = await findBookByTitleAuthor(task.title, UNKNOWN_AUTHOR, 'txt')
     if (namesake) {

@@ -1,7 +1,8 @@
 import { errorMessage } from '../../utils/errorMessage'
 import { newRequestId } from '../../utils/network/request'
 import { createStore } from '../../utils/store'
-import { AiServiceError } from '../aiService'
+import { AiServiceError, isGateErrorCode } from '../aiService'
+import { forgetOcrJob, readStoredOcrJobs, storeOcrJob } from './storedOcrJobs'
 
 export type OcrTaskStatus =
   | 'preparing'
@@ -60,9 +61,18 @@ export interface OcrImportState {
   pendingConfirm: PendingOcrConfirmation | null
 }
 
-/** Lives as long as the page. Views read it through `useOcrImportState`, which also follows the jobs. */
+/**
+ * Lives as long as the page, and begins with the jobs that the last one followed. Views read it through
+ * `useOcrImportState`, which also follows the jobs.
+ */
 export const ocrImportState = createStore<OcrImportState>({
-  tasks: [],
+  tasks: readStoredOcrJobs().map((job) => ({
+    ...job,
+    key: newOcrId(),
+    status: 'queued',
+    elapsedSeconds: 0,
+    incompleteCount: 0,
+  })),
   panelOpen: false,
   notices: [],
   pendingConfirm: null,
@@ -90,6 +100,19 @@ export function patchOcrTask(key: string, fields: Partial<OcrTask>): void {
     .get()
     .tasks.map((task) => (task.key === key ? { ...task, ...fields } : task))
   updateOcrImportState({ tasks })
+  const task = findOcrTask(key)
+  if (task && fields.jobId) storeOcrJob({ ...task, jobId: fields.jobId })
+  else if (task?.jobId && !isAwaited(task)) forgetOcrJob(task.jobId)
+}
+
+/** Whether the server still has what the task needs to become a book. */
+function isAwaited(task: OcrTask): boolean {
+  return isOcrTaskLive(task) || task.status === 'rename-pending' || waitsForSignIn(task)
+}
+
+/** Whether a job can be followed again once somebody has signed in. */
+export function waitsForSignIn({ status, jobId, code }: OcrTask): boolean {
+  return status === 'failed' && jobId !== undefined && isGateErrorCode(code)
 }
 
 export function failOcrTask(key: string, error: unknown): void {

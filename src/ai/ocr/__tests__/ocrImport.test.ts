@@ -84,6 +84,27 @@ test.each([
   expect(newest()).toMatchObject(task)
 })
 
+test('a job that was running goes on after a restart, in one tab only', async () => {
+  await start()
+  const restart = async () => {
+    vi.resetModules()
+    return {
+      poll: (await import('../ocrPolling')).pollOcrJobs,
+      tasks: (await import('../ocrState')).ocrImportState.get,
+    }
+  }
+  const [first, second] = [await restart(), await restart()]
+  answers.job = [401, { error: { code: 'SESSION_REQUIRED' } }]
+  await first.poll()
+  answers.job = [200, { status: 'done', text: 'One' }]
+  const third = await restart()
+  await third.poll()
+  await second.poll()
+  expect([third, second].map(({ tasks }) => tasks().tasks[0]?.status)).toEqual(['done', 'done'])
+  expect(await db.books.orderBy('title').keys()).toEqual(['Tides'])
+  expect((await restart()).tasks().tasks).toEqual([])
+})
+
 test('a newer confirmation cancels the one that waits', async () => {
   await start(false)
   await start(false)
