@@ -106,9 +106,11 @@ export {
   getStagedWordsByPrefix,
   getStagedWordsPaged,
   getStagedWordsWithCounts,
+  isMarkedInReader,
   normalizeSentence,
   normalizeWord,
   setHighlightInReaderForWord,
+  stagedDefinitions,
   updateStagedWordSnapshot,
 } from './words/stagedWords'
 export * from './words/vocabLog'

@@ -83,7 +83,7 @@ test('the panel steps, saves a sentence and changes the voice; listening goes on
   await button(page, '存为摘录').click()
   await expect(page.getByText('已加入我的摘录')).toBeVisible()
   expect(await readRecords(page, 'stagedWords')).toMatchObject([
-    { word: 'the', exampleSentence: SENTENCES[3] },
+    { word: 'the', exampleSentence: SENTENCES[3], definition: '', highlightInReader: false },
   ])
 
   await button(page, '1.5×').click()

@@ -1,8 +1,7 @@
 import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
 import { collapseLower, foldText, queryTerms } from '../../utils/text/foldText'
-import { parseStoredDefinitions } from '../cards/cardBack'
 import type { StagedWord } from '../schema'
-import { newestFirst, normalizeSentence } from './stagedWords'
+import { newestFirst, normalizeSentence, stagedDefinitions } from './stagedWords'
 
 type WordForms = Pick<StagedWord, 'word' | 'inflection'>
 
@@ -30,7 +29,7 @@ export function startStagedWordSearch(query: string): StagedWordSearch {
       if (hit) hits.push({ word, score })
       if (hits.length) return
       const texts = isChinese
-        ? parseStoredDefinitions(word.definition).map(({ text }) => text.toLowerCase())
+        ? stagedDefinitions(word).map(({ text }) => text.toLowerCase())
         : [normalizeSentence(word.exampleSentence)]
       if (texts.some((text) => text.includes(query))) inText.push(word)
     },

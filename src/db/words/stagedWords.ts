@@ -1,5 +1,6 @@
 import { collapseLower } from '../../utils/text/foldText'
-import { type ContextSnapshot, db, type StagedWord } from '../schema'
+import { parseStoredDefinitions } from '../cards/cardBack'
+import { type CardDefinition, type ContextSnapshot, db, type StagedWord } from '../schema'
 
 export type NewStagedWord = Omit<StagedWord, 'id' | 'createdAt'>
 
@@ -18,6 +19,21 @@ export const normalizeWord = collapseLower
 
 export function normalizeSentence(sentence: string | null | undefined): string {
   return collapseLower(sentence ?? '')
+}
+
+/** What the word means in its sentence; a sentence that was saved by itself has none. */
+export function stagedDefinitions(word: StagedWord): CardDefinition[] {
+  return isDefinedByItself(word) ? [] : parseStoredDefinitions(word.definition)
+}
+
+/** Whether the pages of its book mark the word; for a sentence saved by itself only on request. */
+export function isMarkedInReader(word: StagedWord): boolean {
+  return word.highlightInReader ?? !isDefinedByItself(word)
+}
+
+/** Former versions stored a sentence that was saved by itself as its own definition. */
+function isDefinedByItself({ definition, exampleSentence }: StagedWord): boolean {
+  return Boolean(definition) && definition === exampleSentence
 }
 
 export async function addStagedWord(word: NewStagedWord): Promise<number> {
@@ -102,8 +118,7 @@ export function getStagedWordsPaged(offset: number, limit: number): Promise<Stag
 export async function getStagedWordsWithCounts(bookId: number): Promise<WordMarkEntry[]> {
   const saved = await db.stagedWords.where('bookId').equals(bookId).toArray()
   const entries = new Map<string, WordMarkEntry>()
-  for (const { word, inflection, cfi, highlightInReader } of saved) {
-    if (highlightInReader === false) continue
+  for (const { word, inflection, cfi } of saved.filter(isMarkedInReader)) {
     const key = (inflection || word).toLowerCase().trim()
     const entry = entries.get(key) ?? { word: key, count: 0, cfis: [] }
     if (cfi) entry.cfis.push(cfi)

@@ -6,6 +6,7 @@ import { getSession } from '../../platform/account/session'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useToast } from '../../ui/overlays/useToast'
+import { collapseSpaces } from '../../utils/text/collapseSpaces'
 import { useStore } from '../../utils/useStore'
 import type { ListenCommands } from './listenLoop'
 import { localTtsMode } from './onDevice/localTtsSettings'
@@ -96,19 +97,20 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
   }
 }
 
-/** Saves a sentence as a staged word, under its first word. */
+/** Saves a sentence by itself: under its first word, which it neither explains nor marks. */
 function stageSentence({ text, cfi }: TtsSentence, bookId: number, bookTitle: string) {
-  const sentence = text.trim()
+  const sentence = collapseSpaces(text)
   const firstWord = sentence.split(/\s+/)[0]!.replace(/[^A-Za-z'’-]/g, '')
   return addStagedWord({
     word: (firstWord || sentence.slice(0, LONGEST_KEY)).toLowerCase(),
-    meaning: sentence,
+    meaning: '',
     bookId,
     bookTitle,
     cfi: cfi ?? '',
     pos: '',
-    definition: sentence,
+    definition: '',
     exampleSentence: sentence,
     phonetic: '',
+    highlightInReader: false,
   })
 }

@@ -1,5 +1,10 @@
 import { useEffect } from 'react'
-import { db, type EpubBookmark, getStagedWordsWithCounts } from '../../db/database'
+import {
+  db,
+  type EpubBookmark,
+  getStagedWordsWithCounts,
+  isMarkedInReader,
+} from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import type { ReaderSettingValues, ReadingMode } from '../appearance/readerSettings'
 import type { ReaderCommands } from '../host/bridge'
@@ -79,8 +84,5 @@ function useWordMarks(
 }
 
 function countMarkedWords(bookId: number): Promise<number> {
-  return db.stagedWords
-    .where({ bookId })
-    .filter((word) => word.highlightInReader !== false)
-    .count()
+  return db.stagedWords.where({ bookId }).filter(isMarkedInReader).count()
 }

@@ -1,10 +1,10 @@
-import { parseStoredDefinitions } from '../../db/database'
+import { type StagedWord, stagedDefinitions } from '../../db/database'
 import { PosBadge } from '../../ui/PosBadge'
 import './definitionList.css'
 
 /** The stored definitions of a staged word, one a line. */
-export function DefinitionList({ definition }: { definition: string }) {
-  const entries = parseStoredDefinitions(definition)
+export function DefinitionList({ word }: { word: StagedWord }) {
+  const entries = stagedDefinitions(word)
   if (entries.length === 0) return null
   return (
     <ul className="definition-list t-body">

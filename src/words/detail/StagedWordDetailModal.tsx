@@ -1,5 +1,10 @@
 import { useState } from 'react'
-import { deleteStagedWord, type StagedWord, setHighlightInReaderForWord } from '../../db/database'
+import {
+  deleteStagedWord,
+  isMarkedInReader,
+  type StagedWord,
+  setHighlightInReaderForWord,
+} from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
@@ -104,7 +109,7 @@ function WordDetail({
           )}
         </p>
         <OtherExcerptsPopover siblings={siblings} currentId={word.id} highlight={formOf(word)} />
-        <DefinitionList definition={word.definition} />
+        <DefinitionList word={word} />
         {note && (
           <section>
             <h3>笔记</h3>
@@ -150,7 +155,7 @@ interface HighlightSwitchProps {
 function HighlightSwitch({ word, siblings }: HighlightSwitchProps) {
   const [chosen, setChosen] = useState<boolean>()
   const records = siblings.length > 0 ? siblings : [word]
-  const on = chosen ?? records.some(({ highlightInReader }) => highlightInReader !== false)
+  const on = chosen ?? records.some(isMarkedInReader)
 
   function toggle() {
     setChosen(!on)

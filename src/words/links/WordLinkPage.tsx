@@ -97,7 +97,7 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
               currentId={word.id}
               highlight={formOf(word)}
             />
-            <DefinitionList definition={word.definition} />
+            <DefinitionList word={word} />
           </article>
           <LinksAndNotesSection
             word={word.word}

@@ -2,8 +2,8 @@ import { Fragment } from 'react'
 import {
   type LinkedWordRef,
   linkTypeMetaOf,
-  parseStoredDefinitions,
   type StagedWord,
+  stagedDefinitions,
 } from '../../db/database'
 import { Icon } from '../../ui/icons/Icon'
 import { posText } from '../../utils/text/posText'
@@ -60,7 +60,7 @@ export function StagedSentenceRow({
           text
         )}
       </p>
-      {query && <DefinitionHit definition={word.definition} query={query} />}
+      {query && <DefinitionHit word={word} query={query} />}
       {(linkedTypes.length > 0 || note) && (
         <footer>
           {linkedTypes.map((type) => (
@@ -115,11 +115,9 @@ function markedText(word: StagedWord, query: string) {
   })
 }
 
-function DefinitionHit({ definition, query }: { definition: string; query: string }) {
+function DefinitionHit({ word, query }: { word: StagedWord; query: string }) {
   const wanted = query.toLowerCase()
-  const hit = parseStoredDefinitions(definition).find(({ text }) =>
-    text.toLowerCase().includes(wanted),
-  )
+  const hit = stagedDefinitions(word).find(({ text }) => text.toLowerCase().includes(wanted))
   if (!hit) return null
   return (
     <p className="t-sub sec">

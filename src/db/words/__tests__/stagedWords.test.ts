@@ -16,6 +16,7 @@ import {
   recordWordLookup,
   type StagedWordFilter,
   setHighlightInReaderForWord,
+  stagedDefinitions,
   stagedWordScorer,
 } from '../../database'
 
@@ -60,6 +61,15 @@ test('the history of a word leaves out the place that the reader looks at', asyn
   expect(await cfis('all')).toEqual(['other book', 'b'])
   expect(await cfis('book', 'a')).toEqual(['b'])
   expect(await cfis('book', 'elsewhere')).toEqual(['b', 'a'])
+})
+
+test('a sentence that former versions saved as its own definition has none and marks no word', async () => {
+  const exampleSentence = 'She went\nhome.'
+  await addStagedWord(makeStagedWord({ word: 'she', exampleSentence, definition: exampleSentence }))
+  expect(await getStagedWordsWithCounts(1)).toEqual([])
+  expect(stagedDefinitions((await db.stagedWords.toArray())[0]!)).toEqual([])
+  await setHighlightInReaderForWord(1, 'she', true)
+  expect(await getStagedWordsWithCounts(1)).toMatchObject([{ word: 'she' }])
 })
 
 test('the reader marks each form once, with its places and lookups', async () => {
