@@ -3,10 +3,15 @@ import { barePath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Icon } from '../../ui/icons/Icon'
 
-/** A browser cannot dim the screen, so the page is darkened instead. */
+/**
+ * A browser cannot dim the screen, so the page is darkened instead. At the lowest brightness a tenth
+ * of the light remains, or the way back could not be seen.
+ */
 export function WebDimmer({ brightness }: { brightness: number }) {
   if (brightness >= 100 || nativeBridge.isNative()) return null
-  return <div className="reader-dimmer" style={{ opacity: (100 - brightness) / 100 }} />
+  return (
+    <div className="reader-dimmer" style={{ opacity: Math.min(0.9, (100 - brightness) / 100) }} />
+  )
 }
 
 /** Says that the book is only being visited for one sentence. */
