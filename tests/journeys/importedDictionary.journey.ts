@@ -35,6 +35,8 @@ test('a dictionary is imported, completed, kept over a damaged one and removed',
 
   await choose(page, '导入 MDX 词典', file('Own.mdx', mdx.subarray(0, -4)))
   await expect(page.getByText('导入失败：文件不完整，或不是 MDict 词典')).toBeVisible()
+  await choose(page, '导入 MDX 词典', file('Own.mdx', buildMdx([], { encrypted: '1' })))
+  await expect(page.getByText('导入失败：这本词典已加密，无法导入')).toBeVisible()
   await page.reload()
   await expect(row).toContainText('Own · 1词 · 英文词条 · 含资源')
 

@@ -1,4 +1,5 @@
 import type { MdictFile } from './format/MdictFile'
+import { applyStyles, readStyleTable } from './format/styleTable'
 import { classifyHeadwordScript } from './headwordScript'
 import type { MdictEntry, MdictInfo, MdictResource } from './mdictProtocol'
 import { mdictMimeType, resourceKeyForm } from './resourceNames'
@@ -11,6 +12,7 @@ const MOST_LINK_STEPS = 5
 /** A dictionary with its resource file, as the worker holds it. */
 export class MdictDictionary {
   readonly info: MdictInfo
+  readonly #styles: ReturnType<typeof readStyleTable>
   readonly #entries = new Map<string, MdictEntry | null>()
   /** From a resource name's loose form to the key that it stands under. */
   readonly #resourceKeys = new Map<string, string>()
@@ -26,6 +28,7 @@ export class MdictDictionary {
       if (form && !this.#resourceKeys.has(form)) this.#resourceKeys.set(form, key)
     }
     const { attributes, encryption } = mdx.header
+    this.#styles = readStyleTable(attributes.get('StyleSheet'))
     this.info = {
       name,
       title: attributes.get('Title') ?? '',
@@ -75,7 +78,7 @@ export class MdictDictionary {
     let html = this.#firstDefinition([lower, word, capitalise(lower)])
     for (let step = 0; html && step <= MOST_LINK_STEPS; step++) {
       const target = LINK_RECORD.exec(html)?.[1]?.trim()
-      if (target === undefined) return html
+      if (target === undefined) return applyStyles(html, this.#styles)
       html = this.#firstDefinition([target, target.toLowerCase(), capitalise(target)])
     }
     return null

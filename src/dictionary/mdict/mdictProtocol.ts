@@ -3,6 +3,9 @@ export type HeadwordScript = 'cjk' | 'latin' | 'mixed' | 'unknown'
 /** For browsers that let neither pages nor workers write files. */
 export const STORAGE_UNSUPPORTED = '这个浏览器不能保存词典，请更新后再试'
 
+/** The message of the error about a file whose records need a pass code; screens word it anew. */
+export const LOCKED_FILE = ' user identification is needed to read encrypted file'
+
 /** What is known of a loaded dictionary. */
 export interface MdictInfo {
   /** The name of its `.mdx` file. */

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { bootstrapMdict, resetMdictBootstrap } from '../../dictionary/mdict/mdictBootstrap'
 import { loadMdict, unloadMdict } from '../../dictionary/mdict/mdictClient'
+import { LOCKED_FILE } from '../../dictionary/mdict/mdictProtocol'
 import {
   attachMdictMdd,
   getActiveMdictDict,
@@ -25,7 +26,9 @@ export function useImportedDictionary(onResourcesMissing: () => void) {
       await work()
       resetMdictBootstrap()
     } catch (error) {
-      report('error', `${failureLabel}：${errorMessage(error)}`)
+      const message = errorMessage(error)
+      const reason = message === LOCKED_FILE ? '这本词典已加密，无法导入' : message
+      report('error', `${failureLabel}：${reason}`)
       await reloadStoredDictionary()
     } finally {
       setBusy(false)

@@ -48,6 +48,17 @@ test.each<MdictOptions>([
   expect(dictionary.info).toMatchObject({ title: 'Q & A', wordCount: 9, headwordScript: 'latin' })
 })
 
+test.each([
+  ['`1`door`2` doras', '<b>door</b><i> doras'],
+  ['plain `2`x`1`', 'plain <i>x<b></b>'],
+  ['`9`no style', 'no style'],
+  ['a `quoted` word', 'a `quoted` word'],
+])('the style codes of %s become markup', (record, html) => {
+  const styles = '1\r\n&lt;b&gt;\r\n&lt;/b&gt;\r\n2\r\n&lt;i&gt;\r\n\r\n'
+  const mdx = open(buildMdx([['door', record]], { styles }))
+  expect(new MdictDictionary('a.mdx', mdx, null).lookup('door')?.html).toBe(html)
+})
+
 test('resources are found however an entry spells them, and similar names stay apart', () => {
   const paths = ['\\img\\A.png', '\\图一.png', '\\图二.png']
   const mdd = open(buildMdd(paths.map((path) => [path, path])), 'mdd')

@@ -1,3 +1,4 @@
+import { LOCKED_FILE } from '../mdictProtocol'
 import { ByteCursor, type ByteSource, NOT_A_WHOLE_FILE } from './byteSource'
 import type { MdictHeader } from './mdictHeader'
 import { decipherKeyIndex, unpackBlock } from './packedBlock'
@@ -33,8 +34,7 @@ type Take = (length: number) => Uint8Array
 
 /** Reads everything between the header and the records. */
 export function readIndex(read: ByteSource, header: MdictHeader): MdictIndex {
-  if (header.encryption & 1)
-    throw new Error(' user identification is needed to read encrypted file')
+  if (header.encryption & 1) throw new Error(LOCKED_FILE)
   let position = header.end
   const take: Take = (length) => {
     position += length
