@@ -1,4 +1,4 @@
-import { getBook } from '../db/books/books'
+import { getBook, writeForBook } from '../db/books/books'
 import { getEpubProgress } from '../db/books/progress'
 import { type Book, type BookReadingPlan, db } from '../db/schema'
 import { bookDataToArrayBuffer } from '../db/storedBytes'
@@ -76,7 +76,7 @@ export async function applyReadingPlan(
       sectionWords,
       cumulativeWords: computeCumulativeWords(sectionWords),
     }
-    const plan = await db.transaction('rw', db.bookReadingPlan, async () => {
+    const plan = await writeForBook(book.id, [db.bookReadingPlan], async () => {
       // Read only now, since the user may have read on while the words were counted.
       const earlier = await getReadingPlan(book.id)
       const made = {

@@ -1,3 +1,4 @@
+import { writeForBook } from '../db/books/books'
 import { type BookAnalysis, db } from '../db/schema'
 import { singleFlight } from '../utils/async'
 import type { BookLemmaProfile } from './bookTextExtractor'
@@ -45,11 +46,7 @@ export function analysisOf(bookId: number, profile: BookLemmaProfile): BookAnaly
 /** Stores a book's analysis in place of an earlier one; fails for a book that is gone. */
 export async function saveBookAnalysis(analysis: BookAnalysis): Promise<void> {
   const { bookId } = analysis
-  await db.transaction('rw', db.books, db.bookAnalysis, async () => {
-    const exists = await db.books.where(':id').equals(bookId).count()
-    if (!exists) throw new Error('The book was deleted while its words were counted')
-    await db.bookAnalysis.put(analysis)
-  })
+  await writeForBook(bookId, [db.bookAnalysis], () => db.bookAnalysis.put(analysis))
   if (!(await db.bookAnalysis.get(bookId))) {
     console.error(`[bookAnalysisCache] Analysis of book ${bookId} was saved but cannot be read`)
   }

@@ -1,3 +1,4 @@
+import type { Table } from 'dexie'
 import { type Book, bookFormatOf, db, shelfBookOf } from '../schema'
 import { copyStoredBytes } from '../storedBytes'
 
@@ -44,6 +45,23 @@ export async function findBookByTitleAuthor(
     .filter((other) => !format || bookFormatOf(other) === format)
     .first()
   return book ?? null
+}
+
+/**
+ * Writes what belongs to a book, in one transaction over the tables. Fails for a book without an
+ * entry: another tab may delete for good what this one reads on, and nobody could reach the records.
+ */
+export function writeForBook<Result>(
+  bookId: number,
+  tables: Pick<Table, 'name'>[],
+  write: () => Promise<Result>,
+): Promise<Result> {
+  const names = [db.books, ...tables].map(({ name }) => name)
+  return db.transaction('rw', names, async () => {
+    const exists = await db.books.where(':id').equals(bookId).count()
+    if (!exists) throw new Error(`Book ${bookId} was deleted`)
+    return write()
+  })
 }
 
 /** A book's file, to be written again with any change of the book's record. */

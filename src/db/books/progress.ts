@@ -1,4 +1,5 @@
 import { db, type EpubBookmark, type EpubHighlight, type EpubProgress } from '../schema'
+import { writeForBook } from './books'
 
 /** Stores where a book was left; where listening stopped stays. */
 export async function saveEpubProgress(
@@ -7,7 +8,7 @@ export async function saveEpubProgress(
 ): Promise<void> {
   const { cfi, percentage, chapterTitle, bookCurrentPage, bookTotalPages } = location
   const { fraction, scrollTop } = location
-  await db.transaction('rw', db.epubProgress, async () => {
+  await writeForBook(bookId, [db.epubProgress], async () => {
     const former = await db.epubProgress.get(bookId)
     await db.epubProgress.put({
       bookId,
@@ -29,7 +30,9 @@ export async function getEpubProgress(bookId: number): Promise<EpubProgress | nu
 }
 
 export function addHighlight(highlight: Omit<EpubHighlight, 'id' | 'createdAt'>): Promise<number> {
-  return db.epubHighlights.add({ ...highlight, createdAt: Date.now() })
+  return writeForBook(highlight.bookId, [db.epubHighlights], () =>
+    db.epubHighlights.add({ ...highlight, createdAt: Date.now() }),
+  )
 }
 
 export async function removeHighlight(id: number): Promise<void> {
@@ -45,7 +48,9 @@ export async function updateHighlightColor(id: number, color: string): Promise<v
 }
 
 export function addEpubBookmark(bookmark: Omit<EpubBookmark, 'id' | 'createdAt'>): Promise<number> {
-  return db.epubBookmarks.add({ ...bookmark, createdAt: Date.now() })
+  return writeForBook(bookmark.bookId, [db.epubBookmarks], () =>
+    db.epubBookmarks.add({ ...bookmark, createdAt: Date.now() }),
+  )
 }
 
 export async function deleteEpubBookmark(id: number): Promise<void> {
@@ -58,5 +63,5 @@ export function getEpubBookmarks(bookId: number): Promise<EpubBookmark[]> {
 
 /** Brings a deleted bookmark back as it was. */
 export async function restoreEpubBookmark(bookmark: EpubBookmark): Promise<void> {
-  await db.epubBookmarks.put(bookmark)
+  await writeForBook(bookmark.bookId, [db.epubBookmarks], () => db.epubBookmarks.put(bookmark))
 }

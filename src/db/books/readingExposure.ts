@@ -1,4 +1,5 @@
 import { db } from '../schema'
+import { writeForBook } from './books'
 
 /** Notes which lemmas the user read in a section of a book. Never fails. */
 export async function upsertReadingExposure(
@@ -10,7 +11,7 @@ export async function upsertReadingExposure(
 ): Promise<void> {
   if (!sectionHref || !lemmas.length) return
   try {
-    await db.transaction('rw', db.readingExposure, async () => {
+    await writeForBook(bookId, [db.readingExposure], async () => {
       const known = await db.readingExposure.where({ bookId, sectionHref }).first()
       const read = { lemmas, dwellStartMs, dwellEndMs, recordedAt: Date.now() }
       await db.readingExposure.put({ ...(known ?? { bookId, sectionHref }), ...read })
@@ -30,7 +31,7 @@ export async function upsertReadingExposureUnit(
 ): Promise<void> {
   if (!bookId || !unitKey || !lemmas.length) return
   try {
-    await db.transaction('rw', db.readingExposureUnits, async () => {
+    await writeForBook(bookId, [db.readingExposureUnits], async () => {
       const known = await db.readingExposureUnits.where({ bookId, unitKey }).first()
       const seen = { sectionHref, lemmas, visibleAt }
       await db.readingExposureUnits.put({ ...(known ?? { bookId, unitKey }), ...seen })
@@ -44,7 +45,7 @@ export async function upsertReadingExposureUnit(
 export async function recordWordLookup(text: string, bookId: number): Promise<void> {
   const word = text.toLowerCase().trim()
   if (!word) return
-  await db.transaction('rw', db.wordLookups, async () => {
+  await writeForBook(bookId, [db.wordLookups], async () => {
     const count = ((await db.wordLookups.get([word, bookId]))?.count ?? 0) + 1
     await db.wordLookups.put({ word, bookId, count, lastLookupAt: Date.now() })
   })

@@ -1,5 +1,6 @@
 import { dateKey } from '../../utils/time/days'
 import { db } from '../schema'
+import { writeForBook } from './books'
 
 /** A stretch of reading within one hour. */
 interface HourSlice {
@@ -39,7 +40,7 @@ export async function upsertReadingTime(bookId: number, slices: ReadingTimeEntry
   if (!bookId || !slices.length) return
   const now = Date.now()
   try {
-    await db.transaction('rw', db.readingSessions, db.readingHourly, async () => {
+    await writeForBook(bookId, [db.readingSessions, db.readingHourly], async () => {
       for (const slice of slices) {
         if (slice.deltaMs > 0 || slice.isNewSession) await addSlice(bookId, slice, now)
       }

@@ -11,7 +11,7 @@ export const TRASH_RETENTION_OPTIONS = [
 /** The line under the retention row; 0 days keep books for ever. */
 export function trashSummary(books: Pick<Book, 'size' | 'fileDropped'>[], days: number): string {
   const bytes = books.reduce((sum, { size, fileDropped }) => sum + (fileDropped ? 0 : size), 0)
-  const rule = days === 0 ? '不自动清理' : `超过 ${days} 天自动彻底删除源文件，笔记仍保留`
+  const rule = days === 0 ? '不自动清理' : `超过 ${days} 天自动彻底删除源文件`
   return `共 ${books.length} 本 · 占用 ${formatTrashSize(bytes)} · ${rule}`
 }
 

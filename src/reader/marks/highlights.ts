@@ -5,6 +5,7 @@ import {
   getHighlights,
   removeHighlight,
   updateHighlightColor,
+  writeForBook,
 } from '../../db/database'
 import type { ReaderCommands } from '../host/bridge'
 
@@ -24,7 +25,7 @@ export function bookHighlights(bookId: number, commands: ReaderCommands) {
 
     /** A range that is highlighted already only changes its colour. */
     async add(cfiRange: string, text: string, color: HighlightColor): Promise<void> {
-      await db.transaction('rw', db.epubHighlights, async () => {
+      await writeForBook(bookId, [db.epubHighlights], async () => {
         const ids = await idsAt(cfiRange)
         for (const id of ids) await updateHighlightColor(id, color)
         if (!ids.length) await addHighlight({ bookId, cfiRange, text, note: '', color })

@@ -26,6 +26,7 @@ import {
   countTrashed,
   db,
   deleteEpubBookmark,
+  type EpubBookmark,
   emptyTrash,
   findBookByTitleAuthor,
   getAllShelfEntries,
@@ -49,6 +50,7 @@ import {
   touchBookOpened,
   trashBook,
   upsertReadingExposure,
+  upsertReadingExposureUnit,
   upsertReadingTime,
 } from '../../database'
 import { UNKNOWN_AUTHOR } from '../bookFiles'
@@ -174,6 +176,27 @@ test('purging takes everything of the book but its cards, and nothing of others'
   expect(await getBook(other)).toBeDefined()
 })
 
+test('a book that was deleted for good leaves nothing behind where it is still open', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const bookId = await saveEpub(new File(['text'], 'emma.txt'), meta)
+  const mark = { id: 1, bookId, cfi: 'x', createdAt: 1 } as EpubBookmark
+  await purgeBook(bookId)
+  const slice = { dateKey: '2024-05-01', hour: 9, deltaMs: 60_000, isNewSession: true }
+  const writes = [
+    saveEpubProgress(bookId, { cfi: 'x' } as never),
+    addHighlight({ bookId, cfiRange: 'x', text: 'run', note: '', color: 'y' }),
+    addEpubBookmark(mark),
+    restoreEpubBookmark(mark),
+    recordWordLookup('run', bookId),
+    upsertReadingTime(bookId, [slice]),
+    upsertReadingExposure(bookId, 'one.html', ['run'], 1, 2),
+    upsertReadingExposureUnit(bookId, 'one.html', 'x', ['run'], 1),
+  ]
+  await Promise.allSettled(writes)
+  const sizes = await Promise.all(db.tables.map((table) => table.count()))
+  expect(sizes.filter(Boolean)).toEqual([])
+})
+
 test('time takes the file of a trashed book, and nothing that the user has from it', async () => {
   const file = new File(['text'], 'emma.txt')
   const id = await saveEpub(file, { ...meta, title: 'emma', author: UNKNOWN_AUTHOR, format: 'txt' })
@@ -274,6 +297,7 @@ test('a saved position replaces the earlier one but not where listening stopped,
     bookCurrentPage: 1,
     bookTotalPages: 2,
   }
+  await db.books.add({ id: 1 } as Book)
   await saveEpubProgress(1, { ...location, scrollTop: 50 })
   await db.epubProgress.update(1, { ttsPosition: '0:7' })
   await saveEpubProgress(1, { ...location, cfi: 'b' })

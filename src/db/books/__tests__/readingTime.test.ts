@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import {
   addStagedWord,
+  type Book,
   db,
   getBookArchive,
   getReadingDataVersion,
@@ -16,7 +17,10 @@ import {
 const zone = process.env.TZ
 const at = (text: string) => new Date(text).getTime()
 
-beforeEach(() => Promise.all(db.tables.map((table) => table.clear())))
+beforeEach(async () => {
+  await Promise.all(db.tables.map((table) => table.clear()))
+  await db.books.add({ id: 1 } as Book)
+})
 afterEach(() => {
   process.env.TZ = zone
 })

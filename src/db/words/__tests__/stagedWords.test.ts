@@ -5,6 +5,7 @@ import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addStagedWord,
+  type Book,
   DEFAULT_FILTERS,
   db,
   getAllUncardedStagedWords,
@@ -79,6 +80,7 @@ test('the reader marks each form once, with its places and lookups', async () =>
     ['2024-05-03', { word: 'constructor', cfi: 'c' }],
     ['2024-05-03', { word: 'hidden' }],
   ])
+  await db.books.add({ id: 1 } as Book)
   await recordWordLookup(' Ran', 1)
   await recordWordLookup('ran', 1)
   expect(await setHighlightInReaderForWord(1, 'hidden', false)).toBe(1)

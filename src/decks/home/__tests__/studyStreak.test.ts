@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
+  type Book,
   db,
   deleteCards,
   LearnedCardCounter,
@@ -55,6 +56,7 @@ test('the cached streak follows reading within one session row, midnight and the
   await db.revlogs.bulkAdd(
     [1, 1, 2, 3, 4, 5].map((cardId) => ({ ...log, cardId, reviewAt: NEW_YEAR })),
   )
+  await db.books.add({ id: 1 } as Book)
   const read = () =>
     upsertReadingTime(1, [
       { dateKey: '2025-01-01', hour: 0, deltaMs: 3 * MINUTE, isNewSession: false },

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
-import { db, type EpubBookmark, getHighlights } from '../../../db/database'
+import { type Book, db, type EpubBookmark, getHighlights } from '../../../db/database'
 import { lookupWord } from '../../../dictionary/dictionaryClient'
 import { buildTierIndex } from '../../../vocab/tiers/tierIndex'
 import { ReaderBridge } from '../../host/bridge'
@@ -26,6 +26,7 @@ test('a page holds the bookmark at its start, not the one at its end', () => {
 
 test('a range has one highlight, and deleting it leaves no twin behind', async () => {
   const highlights = bookHighlights(1, new ReaderBridge())
+  await db.books.add({ id: 1 } as Book)
   await Promise.all([highlights.add('here', 'sea', 'blue'), highlights.add('here', 'sea', 'rose')])
   const stored = await getHighlights(1)
   expect(stored).toMatchObject([{ color: 'rose' }])

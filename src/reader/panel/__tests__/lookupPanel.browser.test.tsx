@@ -8,7 +8,7 @@ import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { useGrammarAnalysis } from '../../../ai/grammar/useGrammarAnalysis'
 import { resetAiFailures } from '../../../ai/parse/aiCooldown'
 import { useAiWordAnalysis } from '../../../ai/parse/useAiWordAnalysis'
-import { db } from '../../../db/database'
+import { type Book, db } from '../../../db/database'
 import { clearSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
 import { flattenSensesWithExamples } from '../../../dictionary/senses'
@@ -90,6 +90,7 @@ beforeEach(async () => {
   frame = screen.querySelector('iframe')!
   root = createRoot(screen.lastElementChild!)
   resetAiFailures()
+  await db.books.put({ id: BOOK } as Book)
   await signIn(0)
 })
 afterEach(() => {

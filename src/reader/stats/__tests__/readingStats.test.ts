@@ -9,6 +9,7 @@ const MINUTE = 60_000
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 22, 20), toFake: ['Date'] })
   await Promise.all(db.tables.map((table) => table.clear()))
+  await db.books.bulkAdd([{ id: 1 }, { id: 2 }] as Book[])
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -37,7 +38,7 @@ test('time counts for its period; books and hours count over all days', async ()
     addedAt: 0,
     deletedAt: 5,
   })
-  await db.books.add({ id: 2, title: 'The tide', source: 'article' } as Book)
+  await db.books.put({ id: 2, title: 'The tide', source: 'article' } as Book)
   await read(1, '2026-03-16', 7, 40_000)
   await read(2, '2026-03-16', 7, 40_000)
   await read(2, '2026-03-22', 5, 59_000)

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import { db, upsertReadingTime } from '../../../db/database'
+import { type Book, db, upsertReadingTime } from '../../../db/database'
 import { dateKey } from '../../../utils/time/days'
 import type { ReadingRange } from '../readingPeriod'
 import { prefetchReadingStats, useReadingStats } from '../readingStats'
@@ -14,6 +14,7 @@ function Total({ range }: { range: ReadingRange }) {
 test('figures follow the reading, and those at hand show at once for another period', async () => {
   vi.setSystemTime('2024-05-10T12:00')
   await Promise.all(db.tables.map((table) => table.clear()))
+  await db.books.add({ id: 1 } as Book)
   const readMinute = () =>
     upsertReadingTime(1, [
       { dateKey: dateKey(Date.now()), hour: 8, deltaMs: 60_000, isNewSession: false },

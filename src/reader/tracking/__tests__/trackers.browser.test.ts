@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { NavigationOrigin, ReaderLocation } from '../../../../engine/src/protocol'
-import { type BookReadingPlan, db } from '../../../db/database'
+import { type Book, type BookReadingPlan, db } from '../../../db/database'
 import { getReadingPlan } from '../../readingPlan'
 import { createExposureTracker } from '../exposureTracker'
 import { readSavedProgress } from '../progressSaving'
@@ -10,8 +10,9 @@ import { createReadingTimeTracker } from '../readingTimeTracker'
 const SECOND = 1000
 let bookId = 0
 
-beforeEach(() => {
+beforeEach(async () => {
   bookId += 1
+  await db.books.put({ id: bookId } as Book)
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
     now: new Date('2024-05-10T10:59:50'),
