@@ -1,9 +1,11 @@
 import { fillDatabase, YEARS_OF_STUDY } from '../../../tests/fixtures/database'
 import { bareTransaction } from '../../db/__bench__/bareTransaction'
-import { db } from '../../db/database'
+import { db, readCardProgress } from '../../db/database'
 
+/** With its copy, which only the first start after an upgrade has to make. */
 export async function fillHistory(): Promise<void> {
   if ((await db.cards.count()) !== YEARS_OF_STUDY.cards) await fillDatabase(YEARS_OF_STUDY)
+  await readCardProgress(await db.cards.toCollection().primaryKeys())
 }
 
 /** Reads all cards, and the reviews of a span of time or all of them. */

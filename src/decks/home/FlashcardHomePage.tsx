@@ -41,7 +41,7 @@ export function FlashcardHomePage() {
   const [skeletonShown, setSkeletonShown] = useState(false)
   const showContent = useShowContent(ready && cover.settled && panelReady, inView)
   const warmUpDue = useDelayedFlag(decks.ready && inView, WARM_UP_DELAY_MS)
-  // It reads every card, which would double the wait for a panel that is still reading a long log.
+  // Its first run reads every card, which would double the wait for the panel.
   useIdleTask({ enabled: warmUpDue && panelReady, delayMs: 0, run: warmUpStatistics })
 
   const rootRef = useRef<HTMLDivElement>(null)

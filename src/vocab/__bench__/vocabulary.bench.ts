@@ -3,7 +3,7 @@ import type { Bench } from '../../../scripts/bench/bench'
 import { fillDatabase } from '../../../tests/fixtures/database'
 import { createRandom } from '../../../tests/fixtures/random'
 import { bareTransaction } from '../../db/__bench__/bareTransaction'
-import { db } from '../../db/database'
+import { db, rateCard, readReviewLog } from '../../db/database'
 import { buildBookFingerprint, encodeBookFingerprint } from '../bookFingerprint'
 import { extractBookLemmaFreq } from '../bookTextExtractor'
 import { changeLogSettled } from '../changeLog/writeQueue'
@@ -62,10 +62,14 @@ export const bookAnalysis: Bench = {
 }
 
 export const snapshot: Bench = {
-  name: 'vocabulary: the snapshot after years of study and reading',
+  name: 'vocabulary: the snapshot after one more review in years of study and reading',
   rounds: 1,
   warmUps: 0,
-  setup: fillEvidence,
+  async setup() {
+    await fillEvidence()
+    await readReviewLog()
+    await rateCard((await db.cards.toCollection().last())!, 3)
+  },
   ours() {
     expireVocabularySnapshot()
     return getCachedVocabularySnapshot(BASELINE, table)
