@@ -5,7 +5,7 @@ import { fetchWithTimeout, SHORT_ANSWER_MS } from './network/request'
 const MOBI_ENGINE_PATH = '/tessary-js/src/mobi.js'
 
 /** An older copy of the module may lack any of its functions. */
-type MobiEngine = Partial<typeof import('../../engine/src/mobi')>
+export type MobiEngine = Partial<typeof import('../../engine/src/mobi')>
 
 /** Loads script modules at run time. */
 export const moduleLoader = {

@@ -1,5 +1,6 @@
 const MESSAGES = {
   'epub-unreadable': '文件已损坏或不是 EPUB 书籍，无法导入',
+  'mobi-unreadable': '文件已损坏，或是不支持的旧式 Kindle 书，无法导入',
   'epub-drm-protected': '这本书带 DRM 保护，无法导入，请换用其他版本',
   'storage-full': '存储空间不足，请清理后重试',
 }

@@ -1,20 +1,21 @@
-import type { MobiHead } from '../../../engine/src/mobi/appReading'
 import { titleFromFileName, UNKNOWN_AUTHOR } from '../../db/books/bookFiles'
 import type { BookImportMetadata, StoredBytes } from '../../db/database'
-import { loadMobiEngine } from '../../utils/mobiEngine'
+import { loadMobiEngine, type MobiEngine } from '../../utils/mobiEngine'
 import { fetchCoverBlob, makeStoredCover } from './covers'
-import { MobiDrmError } from './importErrors'
+import { BookImportError, MobiDrmError } from './importErrors'
 
 /** What a title turns into when a converter wrote an object in its place. */
 const UNREADABLE_TITLE = /^\[object .*\]$/
 
-/** A file whose head cannot be read is still a book, titled after its name. */
+/** Without the engine, which comes from the server, the book gets its file's name for a title. */
 export async function resolveMobiMetadata(
   bytes: StoredBytes,
   fileName: string,
 ): Promise<BookImportMetadata> {
-  const head = await readHead(bytes).catch(() => undefined)
+  const engine: MobiEngine = await loadMobiEngine().catch(() => ({}))
+  const head = await engine.readMobiHead?.(bytes).catch(() => undefined)
   if (head?.encrypted) throw new MobiDrmError()
+  await checkOpening(engine, new Blob([bytes]))
   const title = head?.title.trim().replace(UNREADABLE_TITLE, '')
   const picture = head?.coverUrl
     ? await fetchCoverBlob(head.coverUrl).catch(() => undefined)
@@ -27,8 +28,14 @@ export async function resolveMobiMetadata(
   }
 }
 
-async function readHead(bytes: StoredBytes): Promise<MobiHead> {
-  const { readMobiHead } = await loadMobiEngine()
-  if (!readMobiHead) throw new Error('mobi engine missing readMobiHead')
-  return readMobiHead(bytes)
+/** Opens the book as the reader does, so a file that passes here can be read there. */
+async function checkOpening({ isMOBI, MOBI }: MobiEngine, file: Blob): Promise<void> {
+  if (!isMOBI || !MOBI) return
+  try {
+    if (!(await isMOBI(file))) throw new Error('Not a MOBI file')
+    const book = await new MOBI().open(file)
+    book.destroy()
+  } catch (error) {
+    throw new BookImportError('mobi-unreadable', error)
+  }
 }

@@ -86,8 +86,22 @@ test.each([
     { title: 'Emma', author: 'Austen', coverThumbnail: expect.stringContaining('data:image/jpeg') },
   ],
   [buildMobi({ title: '[object Object]', chapters: ['<p>A</p>'] }), { title: 'From the name' }],
-  [Uint8Array.of(1, 2, 3), { title: 'From the name', author: 'Unknown Author', coverUrl: '' }],
 ])('MOBI metadata %#', async (bytes, expected) => {
   const metadata = await readBookImportMetadata('mobi', 'From the name.mobi', new Blob([bytes]))
   expect(metadata).toMatchObject({ ...expected, format: 'mobi' })
+})
+
+test('a Kindle file that the reader could not open is refused', async () => {
+  const book = { title: 'Emma', chapters: ['<p>A</p>'] }
+  const plainText = buildMobi(book)
+  plainText.set(new TextEncoder().encode('TEXtREAd'), 60)
+  const withoutIndex = buildMobi(book, 'kf8', (records) => {
+    for (const record of records) {
+      if (new TextDecoder().decode(record.subarray(0, 4)) === 'INDX') record.fill(0)
+    }
+  })
+  for (const bytes of [plainText, withoutIndex, Uint8Array.of(1, 2, 3)]) {
+    const read = readBookImportMetadata('mobi', 'a.mobi', new Blob([bytes]))
+    await expect(read).rejects.toMatchObject({ code: 'mobi-unreadable' })
+  }
 })
