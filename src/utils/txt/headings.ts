@@ -60,9 +60,12 @@ export function findContentsRegion(
   if (first < 0) return undefined
   const firstChapter = headings.find(({ index }, at) => {
     if (index <= first || index > first + TOC_SCAN_MAX_LINES) return false
+    const next = headings[at + 1]?.index ?? lines.length
     const below = nextNonBlankLine(lines, index)
-    const length = lines[below]?.trimmed.length ?? 0
-    return below !== headings[at + 1]?.index && length >= TOC_END_MIN_LINE_CHARS
+    // The first of the two may be the chapter's subtitle.
+    return [below, nextNonBlankLine(lines, below)].some(
+      (line) => line < next && lines[line]!.trimmed.length >= TOC_END_MIN_LINE_CHARS,
+    )
   })
   if (!firstChapter) return undefined
   const foundBy = titled >= 0 ? 'contents' : 'dot-leader'

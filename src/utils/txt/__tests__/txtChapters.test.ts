@@ -19,6 +19,11 @@ test.each([
     `Chapter 1 .... 3\n\nChapter 2 .... 9\n\nChapter 1\n\n${PROSE}`,
     ['Book', 'Chapter 1'],
   ],
+  [
+    'a printed contents list ends also where chapters have subtitles',
+    `CONTENTS\n\nChapter 1\nA Storm\n\nChapter 2\nA Calm\n\nChapter 1\n\nA Storm\n\n${PROSE}\n\nChapter 2\nA Calm\n${PROSE}`,
+    ['Book', 'Chapter 1', 'Chapter 2'],
+  ],
   ['a short text is one chapter', 'x'.repeat(7999), ['Book']],
   ['one long word is cut hard', 'x'.repeat(8000), [`${'x'.repeat(30)}…`]],
 ])('%s', (_, text, titles) => {
