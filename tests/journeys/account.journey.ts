@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { button } from './steps/locators'
 
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
@@ -91,4 +92,26 @@ test('a phone account takes a nickname and trades its number for an address', as
   await expect(row(page, '邮箱')).toContainText(email)
   await unbindPhone()
   await expect(row(page, '手机号')).toContainText('未绑定')
+})
+
+test('after a start without network the ways to sign in are asked for again', async ({ page }) => {
+  const { email, password } = TEST_ACCOUNTS[0]!
+  await page.goto('/#/settings/account?mode=login&expand=1')
+  await field(page, '邮箱').fill(email)
+  await field(page, '密码').fill(password)
+  await field(page, '密码').press('Enter')
+  await button(page, '账号与安全').waitFor()
+
+  await page.route('**/v1/auth/me', (route) => route.abort())
+  await page.reload()
+  await button(page, '注销账号').click()
+  await expect(page.getByText('账号信息没有读到，请检查网络后重试')).toBeVisible()
+  await button(page, '账号与安全').click()
+  await expect(page.getByText('登录方式没有读到')).toBeVisible()
+  await page.unroute('**/v1/auth/me')
+  await button(page, '重试').click()
+  await expect(row(page, '邮箱')).toContainText(email)
+  await button(page, '返回').click()
+  await button(page, '注销账号').click()
+  await expect(page.getByPlaceholder('输入当前密码确认')).toBeVisible()
 })

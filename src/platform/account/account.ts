@@ -36,8 +36,8 @@ export interface AccountState {
   /** "loading" only until the stored session has been read. */
   status: 'loading' | 'authenticated' | 'anonymous'
   user: AuthUser | null
-  /** Ways to sign in, as the server last listed them; empty while unknown. */
-  identities: AccountIdentity[]
+  /** Ways to sign in, as the server last listed them; null while unknown. */
+  identities: AccountIdentity[] | null
 }
 
 /** What screens can do with the account; refusals arrive as `ServerError`. */
@@ -55,11 +55,13 @@ export interface AccountOperations {
   unbindEmail: () => Promise<void>
   requestSmsCode: (phone: string, purpose: SmsPurpose) => Promise<SentCode>
   requestBindEmailCode: (email: string) => Promise<SentCode>
-  /** Reads user and identities again. */
-  refresh: () => Promise<void>
+  /** Reads user and identities again; false when they could not be read. */
+  refresh: () => Promise<boolean>
 }
 
-export const SIGNED_OUT: AccountState = { status: 'anonymous', user: null, identities: [] }
+export const SIGNED_OUT: AccountState = { status: 'anonymous', user: null, identities: null }
+
+const EXPIRY_CHECK_MS = 30_000
 
 /**
  * Keeps the account's session and reports changes to `show`. An answer that arrives after its
@@ -112,9 +114,11 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
   const confirmSession = async ({ token }: AuthSession) => {
     try {
       await readProfile(token)
+      return true
     } catch (error) {
       const refused = error instanceof ServerError && [401, 403].includes(error.status)
       if (refused && session?.token === token) await signOutHere()
+      return false
     }
   }
 
@@ -126,6 +130,12 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
     session = stored
     show({ ...SIGNED_OUT, status: 'authenticated', user: stored.user })
     await confirmSession(stored)
+  }
+
+  const endExpiredSession = () => {
+    if (session && isSessionExpired(session)) {
+      signOutHere().catch((error) => console.error('[auth]', error))
+    }
   }
 
   const adopt = async (opened: AuthSession) => {
@@ -141,10 +151,13 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
       const restore = () =>
         restoreSession(() => wanted).catch((error) => console.error('[auth]', error))
       const removers = [onForcedSignOut(forget), onSignInElsewhere(restore)]
+      // One long timer would stand still while the device sleeps.
+      const expiryCheck = setInterval(endExpiredSession, EXPIRY_CHECK_MS)
       restore()
       return () => {
         wanted = false
         session = null
+        clearInterval(expiryCheck)
         for (const remove of removers) remove()
       }
     },
@@ -188,7 +201,7 @@ export function createAccount(show: (change: Partial<AccountState>) => void): {
       requestSmsCode: sendSmsCode,
       requestBindEmailCode: async (email) => requestEmailBindCode(requireToken(), email),
       async refresh() {
-        if (session) await confirmSession(session)
+        return session !== null && confirmSession(session)
       },
     },
   }

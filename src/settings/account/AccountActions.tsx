@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useAuth } from '../../platform/account/AuthProvider'
 import type { DeletionProof } from '../../platform/account/accountApi'
+import { getSession } from '../../platform/account/session'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { DialogForm } from './DialogForm'
@@ -20,7 +21,7 @@ export function AccountActions({
   onDeleteAccount,
   hasPassword = true,
 }: AccountActionsProps) {
-  const { identities, requestSmsCode } = useAuth()
+  const { identities, requestSmsCode, refresh } = useAuth()
   const form = useAccountForm({ password: '', code: '' })
   const sender = useCodeSender(form, { obeyRetryAfter: false })
   const [dialogOpen, setDialogOpen] = useState(false)
@@ -39,8 +40,13 @@ export function AccountActions({
       signingOut.current = false
     }
   }
+  /** Which proof the dialog asks for depends on the ways to sign in. */
+  const openDeletion = async () => {
+    if (identities || (await refresh())) setDialogOpen(true)
+    else if (getSession()) showAccountToast('账号信息没有读到，请检查网络后重试')
+  }
   const sendCode = () => {
-    const phone = identities.find(({ provider }) => provider === 'phone')?.identifier ?? ''
+    const phone = identities?.find(({ provider }) => provider === 'phone')?.identifier ?? ''
     sender.send(phone ? null : '当前账号未绑定手机号', () => requestSmsCode(phone, 'delete'))
   }
   const deleteAccount = () =>
@@ -58,7 +64,7 @@ export function AccountActions({
         <SettingsRow
           title={<span className="settings-danger">注销账号</span>}
           chevron
-          onClick={() => setDialogOpen(true)}
+          onClick={openDeletion}
         />
       </SettingsGroup>
       <ConfirmDialog

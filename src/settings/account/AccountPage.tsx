@@ -13,6 +13,7 @@ import { Icon } from '../../ui/icons/Icon'
 import { AccountActions } from './AccountActions'
 import { ProfileCard } from './ProfileCard'
 import { SignInPanel } from './SignInPanel'
+import { useIdentities } from './useIdentities'
 import type { EmailMode } from './useSignIn'
 
 /** Who is signed in, or the way in. Other screens open its panel with `?mode=…&expand=1`. */
@@ -64,7 +65,8 @@ export function AccountPage() {
 }
 
 function SignedInView({ user }: { user: AuthUser }) {
-  const { identities, signOut, deleteAccount } = useAuth()
+  const { signOut, deleteAccount } = useAuth()
+  const { identities } = useIdentities()
   const nickname = user.nickname.trim()
   return (
     <>
@@ -81,7 +83,7 @@ function SignedInView({ user }: { user: AuthUser }) {
       <AccountActions
         onSignOut={signOut}
         onDeleteAccount={deleteAccount}
-        hasPassword={identities.some(({ provider }) => provider === 'email')}
+        hasPassword={identities?.some(({ provider }) => provider === 'email')}
       />
     </>
   )

@@ -10,16 +10,18 @@ import { SettingsPage } from '../../ui/controls/SettingsPage'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { ProfileCard } from './ProfileCard'
 import { BindEmailDialog, BindPhoneDialog, NicknameDialog, UnbindDialog } from './securityDialogs'
+import { useIdentities } from './useIdentities'
 
 type DialogName = 'nickname' | 'bindPhone' | 'unbindPhone' | 'bindEmail' | 'unbindEmail'
 
 /** The nickname, and the two ways to sign in. */
 export function AccountSecurityPage() {
   const text = usePageText('accountSecurity')
-  const { status, user, identities } = useAuth()
+  const { status, user } = useAuth()
+  const { identities, isAsking, ask } = useIdentities()
   const [openDialog, setOpenDialog] = useState<DialogName | null>(null)
-  const email = identities.find(({ provider }) => provider === 'email')?.identifier
-  const phone = identities.find(({ provider }) => provider === 'phone')?.identifier
+  const email = identities?.find(({ provider }) => provider === 'email')?.identifier
+  const phone = identities?.find(({ provider }) => provider === 'phone')?.identifier
 
   useHardwareBack(ROUTES.settingsAccount)
   useEffect(() => {
@@ -34,7 +36,9 @@ export function AccountSecurityPage() {
   return (
     <SettingsPage title={text('pageTitle', '账号与安全')} back={ROUTES.settingsAccount}>
       <ProfileCard name={user?.nickname || '—'}>
-        <span className="badge">当前登录方式：{phone && !email ? '手机号' : '邮箱'}</span>
+        {identities && (
+          <span className="badge">当前登录方式：{phone && !email ? '手机号' : '邮箱'}</span>
+        )}
       </ProfileCard>
       <SettingsGroup label="资料">
         <SettingsRow
@@ -45,16 +49,30 @@ export function AccountSecurityPage() {
         />
       </SettingsGroup>
       <SettingsGroup label="登录方式">
-        <IdentityRow
-          label={text('emailLabel', '邮箱')}
-          identifier={email}
-          onClick={() => setOpenDialog(email ? 'unbindEmail' : 'bindEmail')}
-        />
-        <IdentityRow
-          label={text('phoneLabel', '手机号')}
-          identifier={phone && maskPhone(phone)}
-          onClick={() => setOpenDialog(phone ? 'unbindPhone' : 'bindPhone')}
-        />
+        {identities ? (
+          <>
+            <IdentityRow
+              label={text('emailLabel', '邮箱')}
+              identifier={email}
+              onClick={() => setOpenDialog(email ? 'unbindEmail' : 'bindEmail')}
+            />
+            <IdentityRow
+              label={text('phoneLabel', '手机号')}
+              identifier={phone && maskPhone(phone)}
+              onClick={() => setOpenDialog(phone ? 'unbindPhone' : 'bindPhone')}
+            />
+          </>
+        ) : (
+          <SettingsRow
+            title={isAsking ? '加载中…' : '登录方式没有读到'}
+            sub={isAsking ? undefined : '请检查网络后重试'}
+            control={
+              <Button small variant="soft" disabled={isAsking} onClick={ask}>
+                重试
+              </Button>
+            }
+          />
+        )}
       </SettingsGroup>
       <NicknameDialog {...dialog('nickname')} />
       <BindPhoneDialog {...dialog('bindPhone')} />

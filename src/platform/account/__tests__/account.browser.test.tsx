@@ -142,6 +142,20 @@ test.each([
   expect((await loadSession())?.user).toEqual(status === 'anonymous' ? undefined : user)
 })
 
+test('a session that ends while the app is open signs the user out', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  try {
+    await openPage()
+    await account.signIn(email, password)
+    vi.setSystemTime(getSession()!.expiresAt)
+    vi.advanceTimersByTime(60_000)
+    await waitFor(() => expect(account.status).toBe('anonymous'))
+    expect(await loadSession()).toBeNull()
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('a stored session with a damaged user is removed', async () => {
   await saveSession({ token: 't', expiresAt: Date.now() + DAY, user })
   const key = Object.keys(localStorage).find((name) => name.endsWith('nuvik_auth_session_v1'))!
