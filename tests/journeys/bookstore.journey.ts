@@ -93,6 +93,9 @@ test('without its server the store fails at first, and later works from its stor
   await expect(page.getByRole('region', { name: '为你推荐' })).toBeVisible()
   await button(page, '戏剧').click()
   await expect(rows(page)).toHaveText([/Lost Property.*n$/])
+  await page.unrouteAll()
+  await button(page, '返回发现').click()
+  await expect(page.getByText(/离线目录 · /)).toBeHidden()
 })
 
 test('a trashed book comes back by a download, but not by a broken one', async ({ page }) => {

@@ -2,7 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { shelfTile } from './steps/bookshelf'
 import { downloadBook, setVocabularySize, waitForCatalog } from './steps/bookstore'
-import { button } from './steps/locators'
+import { button, heading } from './steps/locators'
 
 const row = (page: Page, title: string) => page.locator('.shared-list .row', { hasText: title })
 
@@ -78,4 +78,16 @@ test("two readers recommend books and see each other's", async ({ page: first, b
   await button(second, '取消推荐').click()
   await expect(second.getByText('已取消你的推荐')).toBeVisible()
   await second.close()
+})
+
+test('the shelf outlives a tap on a part whose code cannot be had', async ({ page }) => {
+  const code = '**/assets/RecommendBooksSheet*'
+  await page.route(code, (route) => route.abort())
+  await page.goto('/#/bookshelf')
+  await button(page, '推荐').click()
+  await expect(page.getByRole('alert')).toContainText('请检查网络')
+  await expect(heading(page, '书架')).toBeVisible()
+  await page.unroute(code)
+  await button(page, '推荐').click()
+  await expect(page.getByRole('dialog')).toBeVisible()
 })

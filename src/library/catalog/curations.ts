@@ -18,15 +18,21 @@ export interface CurationWithBooks {
 
 /** Ships with the app, not with the catalog. */
 const CURATIONS_URL = '/curations/curations.json'
+const NO_CURATIONS: Curation[] = []
 
 /** The collections that have books in this catalog; undefined while they load, none on a failure. */
-export function useCollections(books: readonly CatalogBook[]): CurationWithBooks[] | undefined {
-  const { value: curations } = useLoaded(readCurations, 'bookstore')
-  return useMemo(() => curations && joinCurationsWithBooks(curations, books), [curations, books])
+export function useCollections(books: readonly CatalogBook[]) {
+  const { value, failed, retry } = useLoaded(readCurations, 'bookstore')
+  const curations = value ?? (failed ? NO_CURATIONS : undefined)
+  const collections = useMemo(
+    () => curations && joinCurationsWithBooks(curations, books),
+    [curations, books],
+  )
+  return { collections, failed, reload: retry }
 }
 
 async function readCurations(): Promise<Curation[]> {
-  return parseCurations(await serverRequest(CURATIONS_URL, { cache: 'no-store' }).catch(() => null))
+  return parseCurations(await serverRequest(CURATIONS_URL, { cache: 'no-store' }))
 }
 
 /** Skips whatever is malformed, entry by entry. */

@@ -1,17 +1,23 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '../../ui/controls/Button'
+import { Spinner } from '../../ui/controls/Progress'
+import { useDelayedSpinner } from '../../ui/delayedIndicator'
 import { Icon } from '../../ui/icons/Icon'
+import { usePartOnDemand } from '../../ui/usePartOnDemand'
 
 /** Brings the lemmatiser with it, which the shelf itself doesn't need. */
-const RecommendBooksSheet = lazy(async () => ({
-  default: (await import('./RecommendBooksSheet')).RecommendBooksSheet,
-}))
+const loadSheet = async () => (await import('./RecommendBooksSheet')).RecommendBooksSheet
 
 /** The shelf's button "推荐" with its sheet; `onResult` gets the outcome as a text for the user. */
 export function RecommendEntry({ onResult }: { onResult: (text: string) => void }) {
-  const [sheet, setSheet] = useState<'unused' | 'open' | 'closed'>('unused')
+  const { Part: RecommendBooksSheet, isLoading, request } = usePartOnDemand(loadSheet)
+  const [isOpen, setOpen] = useState(false)
+  const showsSpinner = useDelayedSpinner(isLoading, { alwaysDelay: true })
+  const open = async () => {
+    if (!isLoading && (await request())) setOpen(true)
+  }
   const finish = (recommended: number, failed: number) => {
-    setSheet('closed')
+    setOpen(false)
     onResult(
       failed > 0
         ? `已推荐 ${recommended} 本，${failed} 本失败`
@@ -20,18 +26,12 @@ export function RecommendEntry({ onResult }: { onResult: (text: string) => void 
   }
   return (
     <>
-      <Button small variant="plain" className="shelf-recommend" onClick={() => setSheet('open')}>
+      <Button small variant="plain" className="shelf-recommend" onClick={open}>
         推荐
-        <Icon name="share" size={16} />
+        {showsSpinner ? <Spinner /> : <Icon name="share" size={16} />}
       </Button>
-      {sheet !== 'unused' && (
-        <Suspense>
-          <RecommendBooksSheet
-            open={sheet === 'open'}
-            onClose={() => setSheet('closed')}
-            onDone={finish}
-          />
-        </Suspense>
+      {RecommendBooksSheet && (
+        <RecommendBooksSheet open={isOpen} onClose={() => setOpen(false)} onDone={finish} />
       )}
     </>
   )

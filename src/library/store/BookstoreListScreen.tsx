@@ -17,7 +17,8 @@ export function BookstoreListScreen() {
   const [query] = useSearchParams()
   const [view, id] = [query.get('view'), query.get('id') ?? '']
   const { phase, books, coverage, reload } = useCatalog()
-  const collections = useCollections(books)
+  const curations = useCollections(books)
+  const { collections } = curations
   const collection = collections?.find(({ curation }) => curation.id === id)
   useHardwareBack(ROUTES.bookstore)
 
@@ -28,11 +29,16 @@ export function BookstoreListScreen() {
     ['collections', '编辑集合'],
   ])
 
+  const reloadFailed = () => {
+    reload()
+    if (curations.failed) curations.reload()
+  }
+
   function renderBody() {
     if (phase === 'error') {
       return (
         <StateMessage kind="error" title="目录加载失败">
-          <Button small onClick={reload}>
+          <Button small onClick={reloadFailed}>
             重试
           </Button>
         </StateMessage>

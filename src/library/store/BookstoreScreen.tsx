@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useState } from 'react'
+import { Fragment, useDeferredValue, useEffect, useEffectEvent, useState } from 'react'
 import { JournalSection } from '../../ai/journal/JournalSection'
 import { openJournalArticle } from '../../ai/journal/journalBooks'
 import { useJournalList } from '../../ai/journal/useJournalList'
@@ -42,7 +42,8 @@ export function BookstoreScreen() {
   if (isCurrent && !coversEnabled) setCoversEnabled(true)
 
   const { phase, result, books, coverage, reload } = useCatalog()
-  const collections = useCollections(books)
+  const curations = useCollections(books)
+  const { collections } = curations
   const journal = useJournalList(isCurrent)
   const sharedList = useSharedBooks({ pageSize: 1, enabled: isCurrent })
   const isFilling =
@@ -53,11 +54,21 @@ export function BookstoreScreen() {
   const [typed, setTyped] = useState('')
   const query = useDeferredValue(typed)
 
-  // The user may have taken a test or learned words meanwhile.
-  const { refreshBaseline } = coverage
+  /** Asks again for what could not be had, or only came from an earlier visit's copy. */
+  const reloadFailed = () => {
+    if (phase === 'error' || result?.offline) reload()
+    if (curations.failed) curations.reload()
+    if (journal.status === 'error' || journal.offline) journal.reload()
+    if (sharedList.status === 'error') sharedList.reload()
+  }
+  const comeIntoView = useEffectEvent(() => {
+    // The user may have taken a test or learned words meanwhile.
+    coverage.refreshBaseline({ revalidate: true })
+    reloadFailed()
+  })
   useEffect(() => {
-    if (isCurrent) refreshBaseline({ revalidate: true })
-  }, [isCurrent, refreshBaseline])
+    if (isCurrent) comeIntoView()
+  }, [isCurrent])
 
   const search = (next: string) => {
     setTyped(next)
@@ -88,7 +99,7 @@ export function BookstoreScreen() {
             title={text('errorText', '目录加载失败')}
             text="请检查网络后重试"
           >
-            <Button small onClick={reload}>
+            <Button small onClick={reloadFailed}>
               <Icon name="refresh" size={16} />
               {text('retryLabel', '重试')}
             </Button>
@@ -114,7 +125,8 @@ export function BookstoreScreen() {
               onClear={() => search('')}
             />
           ) : (
-            <>
+            // The fresh catalog also asks anew for the covers that failed beside the stored one.
+            <Fragment key={String(result?.offline)}>
               <DiscoverPicks
                 books={books}
                 coverage={coverage}
@@ -129,7 +141,7 @@ export function BookstoreScreen() {
               <CategoryTiles />
               <DiscoverCollections collections={collections ?? []} coversEnabled={coversEnabled} />
               <SharedListEntry status={sharedList.status} total={sharedList.total} />
-            </>
+            </Fragment>
           ))}
       </ScrollView>
     </div>

@@ -47,12 +47,13 @@ function taggedTokens(tagger: WinkMethods, text: string): { word: string; tag: s
   }
 }
 
-/** The tagger and its model are large, so they come only when needed, and are tried only once. */
+/** The tagger and its model are large, so they come only when needed. */
 function loadPhraseChunkerModel(): Promise<WinkMethods | null> {
   model ??= Promise.all([import('wink-nlp'), import('wink-eng-lite-web-model')])
     .then(([nlp, english]) => nlp.default(english.default, ['pos']))
     .catch((error) => {
       console.warn('[phraseChunker] Failed to load the tagger:', error)
+      model = undefined
       return null
     })
   return model
