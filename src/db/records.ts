@@ -343,7 +343,10 @@ export interface VocabChangeBatch {
   direction: -1 | 0 | 1
   netChange: number
   totalAfter: number
-  /** JSON text of the estimates before and after a vocabulary test. */
+  /**
+   * JSON text: the estimates before and after a vocabulary test (`from`, `to`), or by how much the
+   * total changed where that isn't `netChange` (`totalChange`).
+   */
   meta?: string
 }
 

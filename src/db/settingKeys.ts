@@ -55,6 +55,8 @@ export const SETTINGS = {
   spotCheckHistory: list<SpotCheckRound>('vocab_spot_check_history'),
   loggedWordStatuses: text('vocab_status_snapshot'),
   loggedWordTotal: number('vocab_snapshot_total', null),
+  /** Known words at the end of each day on which they were counted, by day key. */
+  knownWordsByDay: json('vocab_day_totals', countsByKey),
 
   // Daily articles
   articleJudgments: onByDefault('article_judgment_enabled'),

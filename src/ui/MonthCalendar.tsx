@@ -77,7 +77,7 @@ interface CalendarDaysProps {
   onSelect: (dayKey: string) => void
   isDisabled?: (dayKey: string) => boolean
   /** What stands under a day's number. */
-  renderNote: (dayKey: string, date: Date) => ReactNode
+  renderNote: (dayKey: string) => ReactNode
   /** Announced before each day's date. */
   labelPrefix?: string
 }
@@ -109,7 +109,7 @@ export function CalendarDays({
             onClick={() => onSelect(key)}
           >
             {day}
-            {renderNote(key, date)}
+            {renderNote(key)}
           </button>
         )
       })}

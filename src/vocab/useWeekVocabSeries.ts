@@ -1,52 +1,33 @@
-import { getChangeBatchesInRange, isConfirmBatch, type VocabChangeBatch } from '../db/database'
+import { type DayTotals, getDayTotals } from '../db/database'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
-import { addDays, dateKey, startOfDay } from '../utils/time/days'
+import { addDays, dateKey } from '../utils/time/days'
 import { useTodayKey } from '../utils/time/useTodayKey'
-import { readVocabTestLatest } from './vocabTestRecord'
-
-interface VocabSizePoint {
-  dateKey: string
-  value: number
-}
 
 interface WeekVocabSeries {
-  /** The seven days before today, oldest first. */
-  points: VocabSizePoint[]
+  /** The known words at the end of each of the seven days before today, then those of now. */
+  points: number[]
   netChange: number
 }
 
-/** Undefined before the first result, null when there is nothing to show. */
-export function useWeekVocabSeries(): WeekVocabSeries | null | undefined {
-  return useLiveStoreQuery(loadWeekVocabSeries, [useTodayKey()], undefined)
+/** Undefined before the first result, or while `totalKnown` is. */
+export function useWeekVocabSeries(totalKnown: number | undefined): WeekVocabSeries | undefined {
+  const totals = useLiveStoreQuery(getDayTotals, [useTodayKey()], undefined)
+  if (!totals || totalKnown === undefined) return undefined
+  return buildVocabSizeSeries(totals, totalKnown, Date.now())
 }
 
-/** The vocabulary size at the end of each day; a day without a change keeps the size before it. */
+/** A day without a count keeps the total before it; before the first count there was no change. */
 export function buildVocabSizeSeries(
-  batches: Pick<VocabChangeBatch, 'timestamp' | 'changeType' | 'totalAfter'>[],
-  dayKeys: string[],
-  baselineSize: number | null,
-): VocabSizePoint[] | null {
-  const totals = new Map(
-    batches
-      .filter((batch) => !isConfirmBatch(batch))
-      .sort((a, b) => a.timestamp - b.timestamp)
-      .map(({ timestamp, totalAfter }) => [dateKey(timestamp), totalAfter]),
-  )
-  if (totals.size === 0 && baselineSize === null) return null
-  let value = baselineSize ?? 0
-  return dayKeys.map((day) => {
-    value = totals.get(day) ?? value
-    return { dateKey: day, value }
+  totals: DayTotals,
+  totalKnown: number,
+  now: number,
+): WeekVocabSeries {
+  const days = Object.keys(totals).sort()
+  const points = [7, 6, 5, 4, 3, 2, 1].map((daysAgo) => {
+    const key = dateKey(addDays(now, -daysAgo))
+    const counted = days.findLast((day) => day <= key) ?? days[0]
+    return counted === undefined ? totalKnown : totals[counted]!
   })
-}
-
-async function loadWeekVocabSeries(): Promise<WeekVocabSeries | null> {
-  const today = startOfDay(Date.now())
-  const [batches, test] = await Promise.all([
-    getChangeBatchesInRange(addDays(today, -7), today),
-    readVocabTestLatest(),
-  ])
-  const dayKeys = Array.from({ length: 7 }, (_, day) => dateKey(addDays(today, day - 7)))
-  const points = buildVocabSizeSeries(batches.reverse(), dayKeys, test?.estimateSize ?? null)
-  return points && { points, netChange: points.at(-1)!.value - points[0]!.value }
+  points.push(totalKnown)
+  return { points, netChange: totalKnown - points[0]! }
 }

@@ -97,10 +97,16 @@ test('studying and reading move the total', async ({ page }) => {
   await putRecords(page, {
     readingExposureUnits: ['a', 'b', 'c'].map((unitKey) => ({ ...unit, unitKey })),
   })
-  await page.goto('/#/vocabulary-profile')
+  await page.goto('/#/')
   await page.reload()
-  await expectTotal(page, 3003)
+  await expect(button(page, '查看词汇量档案')).toHaveText(/7日 \+3.*3,003/)
+  await button(page, '查看词汇量档案').click()
   await button(page, '词汇足迹').click()
+  await expect(page.locator('.vlog-pill')).toHaveText('今天+3累计 3,003')
+  await expect(page.locator('.vlog-calendar [aria-pressed="true"]')).toContainText('+3')
+  await button(page, '阅读').click()
+  await expect(page.locator('.vlog-pill')).toHaveText('今天+2累计 3,003')
+  await button(page, '阅读').click()
   await button(page, /^复习新增/).click()
   await expect(page.locator('.vlog-words')).toHaveText('+harpoon')
 })
@@ -154,13 +160,15 @@ test('the change log is filtered, paged and left step by step', async ({ page })
     const lemmas = Array.from({ length: day === 0 ? 450 : 1 }, (_, i) => wordOfRank(i))
     const { length: count } = lemmas
     const change = { source: 'review', changeType: 'again', direction: -1, netChange: -count }
-    return { ...change, timestamp: addDays(Date.now(), -day), lemmas, count, totalAfter: 900 + day }
+    const totalAfter = day === 0 ? 900 : 1349 + day
+    return { ...change, timestamp: addDays(Date.now(), -day), lemmas, count, totalAfter }
   })
   await becomePhone(page)
   await openWithRecords(page, '/vocab-change-log', { vocabChangeLog })
+  await expect(page.locator('.vlog-pill')).toHaveText('今天-450累计 900')
   await button(page, '测试').click()
   await expect(page.getByText('没有测试足迹')).toBeVisible()
-  await expect(page.locator('.vlog-pill')).toHaveText('今天-450累计 900')
+  await expect(page.locator('.vlog-pill')).toHaveText('今天0累计 900')
   await button(page, '复习').click()
   await button(page, /^复习扣除/).click()
   await page.getByRole('link', { name: '查看全部 450 词 →' }).click()

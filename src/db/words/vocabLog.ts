@@ -1,6 +1,15 @@
+import { parseJsonRecord } from '../../utils/json'
+import { dateKey, previousDateKey } from '../../utils/time/days'
 import { db, type NewRecord, type VocabChangeBatch, type VocabChangeSource } from '../schema'
+import { SETTINGS } from '../settingKeys'
+import { readSetting, writeSetting } from '../settings'
 
-/** Changes that confirm a known word and so leave the total as it is. */
+/** Known words at the end of a day, by day key; days on which they were not counted are missing. */
+export type DayTotals = Record<string, number>
+
+type CountedTotal = Pick<VocabChangeBatch, 'timestamp' | 'totalAfter'>
+
+/** Evidence that the user knows a word, which may have counted as known before. */
 export const CONFIRM_CHANGE_TYPES: ReadonlySet<string> = new Set([
   'spotCheckConfirmed',
   'readingConfirmed',
@@ -53,15 +62,68 @@ export function spotCheckParts({
   return { confirm, correct: lemmaKnown.length - confirm }
 }
 
-/** The change of the total on each day, by the day as `toDateString` writes it. */
+/** The test that gave the first estimate; it finds words and adds none. */
+export function isFirstTest({ meta }: Pick<VocabChangeBatch, 'meta'>): boolean {
+  return parseJsonRecord(meta)?.from === 0
+}
+
+/** By how much a batch moved the total: words that counted as known before add nothing. */
+export function changeOfTotal(
+  batch: Pick<VocabChangeBatch, 'changeType' | 'netChange' | 'meta'>,
+): number {
+  const { totalChange } = parseJsonRecord(batch.meta) ?? {}
+  if (typeof totalChange === 'number') return totalChange
+  return batch.changeType === 'readingConfirmed' || isFirstTest(batch) ? 0 : batch.netChange
+}
+
+/**
+ * They are recorded because the log alone can't tell them: some changes have no batch, such as the
+ * loss of a deleted card's word.
+ */
+export async function getDayTotals(): Promise<DayTotals> {
+  const recorded = await readSetting(SETTINGS.knownWordsByDay)
+  if (Object.keys(recorded).length > 0) return recorded
+  return totalsOfLog(await db.vocabChangeLog.orderBy('timestamp').toArray())
+}
+
+/** For a log from before the totals were recorded, its oldest batch first. */
+export function totalsOfLog(batches: VocabChangeBatch[]): DayTotals {
+  const [first] = batches
+  if (!first) return {}
+  const startTotal = first.totalAfter - changeOfTotal(first)
+  return withTotals({ [previousDateKey(first.timestamp)]: startTotal }, batches)
+}
+
+/**
+ * For totals in order of time. The first one ever is no gain: the day before gets it, too. Days before
+ * the last count are over: older evidence only takes effect now, by another estimate or the deletion
+ * of a card.
+ */
+export async function recordDayTotals(counted: CountedTotal[]): Promise<void> {
+  const today = dateKey(Date.now())
+  // While the device's clock was wrong, days to come may have been counted.
+  const days = Object.entries(await getDayTotals()).filter(([day]) => day <= today)
+  const totals = Object.fromEntries(days)
+  const lastDay = Object.keys(totals).sort().at(-1) ?? ''
+  const [first] = counted
+  if (first && !lastDay) totals[previousDateKey(first.timestamp)] = first.totalAfter
+  const open = counted.filter(({ timestamp }) => dateKey(timestamp) >= lastDay)
+  await writeSetting(SETTINGS.knownWordsByDay, withTotals(totals, open))
+}
+
+/** What the batches of each day add to the total, by day key. */
 export function aggregateByDay(batches: VocabChangeBatch[]): Map<string, number> {
   const changes = new Map<string, number>()
   for (const batch of batches) {
-    if (isConfirmBatch(batch)) continue
-    const day = new Date(batch.timestamp).toDateString()
-    changes.set(day, (changes.get(day) ?? 0) + batch.netChange)
+    const day = dateKey(batch.timestamp)
+    changes.set(day, (changes.get(day) ?? 0) + changeOfTotal(batch))
   }
   return changes
+}
+
+function withTotals(totals: DayTotals, counted: CountedTotal[]): DayTotals {
+  const byDay = counted.map(({ timestamp, totalAfter }) => [dateKey(timestamp), totalAfter])
+  return { ...totals, ...Object.fromEntries(byDay) }
 }
 
 function batchesOf(source: VocabChangeSource) {

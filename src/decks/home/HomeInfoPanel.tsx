@@ -33,7 +33,7 @@ export function HomeInfoPanel({ primaryReady, inView, onReadyChange }: HomeInfoP
   const streak = useStudyStreak(following)
   const vocab = useVocabSummary(following)
   const difficult = useDifficultCards(DIFFICULT_LIST_SIZE, following)
-  const series = useWeekVocabSeries()
+  const series = useWeekVocabSeries(vocab?.totalKnown)
   const week = useWeekTotals(primaryReady)
   const reading = useLastReadingProgress(primaryReady)
   const cover = useCoverImage(reading?.book.cover)
@@ -55,7 +55,7 @@ export function HomeInfoPanel({ primaryReady, inView, onReadyChange }: HomeInfoP
               <>
                 <span className="home-trend" data-falling={change < 0}>
                   {change !== 0 && `7日 ${change > 0 ? '+' : ''}${change}`}
-                  <Sparkline values={series?.points.map(({ value }) => value) ?? []} />
+                  <Sparkline values={series?.points ?? []} />
                 </span>
                 <b>{vocab.totalKnown.toLocaleString()}</b>
               </>

@@ -7,7 +7,7 @@ import { useNearView } from '../../ui/useNearView'
 import { formatDayLabel } from '../../utils/time/dateText'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { VOCAB_LOG_FILTERS } from './batchDisplay'
-import { groupByDay } from './daySections'
+import { groupByDay, type SumsByDay, sumsOfDay } from './daySections'
 import type { ChangeLogList } from './useChangeLogList'
 import { useLogRead } from './useLogRead'
 import { type BatchCards, DayPill, VocabChangeDaySection } from './VocabChangeDaySection'
@@ -15,8 +15,19 @@ import { type BatchCards, DayPill, VocabChangeDaySection } from './VocabChangeDa
 const SPINNER_DELAY_MS = 200
 const NEXT_PAGE_MARGIN_PX = 200
 
+interface ChangeLogViewProps {
+  sums: SumsByDay
+  filter?: VocabChangeSource
+  cards: BatchCards
+}
+
 /** All days, page by page. */
-export function ChangeLogListView({ list, cards }: { list: ChangeLogList; cards: BatchCards }) {
+export function ChangeLogListView({
+  list,
+  sums,
+  filter,
+  cards,
+}: ChangeLogViewProps & { list: ChangeLogList }) {
   const { batches, hasMore, status, loadMore } = list
   const wantsMore = hasMore && status === 'loaded'
   const endRef = useNearView<HTMLDivElement>(NEXT_PAGE_MARGIN_PX, wantsMore ? loadMore : undefined)
@@ -27,7 +38,17 @@ export function ChangeLogListView({ list, cards }: { list: ChangeLogList; cards:
   return (
     <div>
       {groupByDay(batches).map((section) => (
-        <VocabChangeDaySection key={section.dateKey} section={section} cards={cards} />
+        <VocabChangeDaySection
+          key={section.dateKey}
+          section={section}
+          cards={cards}
+          header={
+            <DayPill
+              label={section.label}
+              sums={sumsOfDay(sums, section.dateKey, filter, section.items)}
+            />
+          }
+        />
       ))}
       <div ref={endRef} className="vlog-end">
         {status === 'loading' && <Spinner />}
@@ -37,40 +58,41 @@ export function ChangeLogListView({ list, cards }: { list: ChangeLogList; cards:
   )
 }
 
-interface ChangeLogDayViewProps {
+interface ChangeLogDayViewProps extends ChangeLogViewProps {
   day: string
-  filter?: VocabChangeSource
-  cards: BatchCards
   onClose: () => void
 }
 
-/** One day alone. Its sums are those of all sources, whatever the filter. */
-export function ChangeLogDayView({ day, filter, cards, onClose }: ChangeLogDayViewProps) {
+/** One day alone. */
+export function ChangeLogDayView({ day, sums, filter, cards, onClose }: ChangeLogDayViewProps) {
   const { start, end } = dayRange(day)
   const {
     value: batches,
     failed,
     retry,
   } = useLogRead(useCallback(() => getChangeBatchesInRange(start, end), [start, end]))
-  const [whole] = groupByDay(batches ?? [])
-  const [shown] = groupByDay(batches?.filter(({ source }) => !filter || source === filter) ?? [])
+  const listed = batches?.filter(({ source }) => !filter || source === filter) ?? []
+  const [section] = groupByDay(listed)
   const filterLabel = VOCAB_LOG_FILTERS.find(({ source }) => source === filter)?.label
   return (
     <div>
       <div className="vlog-day-bar">
-        <DayPill label={formatDayLabel(start)} sums={whole} />
+        <DayPill
+          label={formatDayLabel(start)}
+          sums={batches && sumsOfDay(sums, day, filter, listed)}
+        />
         <IconButton soft icon="close" size={16} label="返回全部" onClick={onClose} />
       </div>
       {!batches && <PendingRead failed={failed} onRetry={retry} />}
-      {batches && !whole && <StateMessage icon="history" title="这一天没有足迹" />}
-      {whole && !shown && (
+      {batches?.length === 0 && <StateMessage icon="history" title="这一天没有足迹" />}
+      {batches && batches.length > 0 && !section && (
         <StateMessage
           icon="history"
           title={`没有${filterLabel}足迹`}
           text="这一天没有该分类的记录"
         />
       )}
-      {shown && <VocabChangeDaySection section={shown} cards={cards} withHeader={false} />}
+      {section && <VocabChangeDaySection section={section} cards={cards} />}
     </div>
   )
 }

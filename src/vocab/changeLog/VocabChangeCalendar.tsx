@@ -19,12 +19,14 @@ import {
 import { addDays } from '../../utils/time/days'
 import { SignedFigure } from './BatchFigures'
 import { VOCAB_LOG_FILTERS } from './batchDisplay'
+import type { SumsByDay } from './daySections'
 import { useLogRead } from './useLogRead'
 
 interface VocabChangeCalendarProps {
   selectedDay: string | null
   /** The day that the list is scrolled to. */
   activeDayKey: string | null
+  sums: SumsByDay
   onSelectDay: (day: string | null) => void
   filter?: VocabChangeSource
   onFilterChange: (filter?: VocabChangeSource) => void
@@ -34,6 +36,7 @@ interface VocabChangeCalendarProps {
 export function VocabChangeCalendar({
   selectedDay,
   activeDayKey,
+  sums,
   onSelectDay,
   filter,
   onFilterChange,
@@ -44,9 +47,10 @@ export function VocabChangeCalendar({
   const [expanded, setExpanded] = useState(false)
   const cells = expanded ? buildMonthGrid(month.year, month.month) : week
   const weekStart = week[0]!.date.getTime()
-  const weekChanges = useDailyChanges({ start: weekStart, end: addDays(weekStart, week.length) })
-  const monthChanges = useDailyChanges(monthRange(month.year, month.month))
-  const changes = expanded ? monthChanges : weekChanges
+  const { start, end } = expanded
+    ? monthRange(month.year, month.month)
+    : { start: weekStart, end: addDays(weekStart, week.length) }
+  const filteredChanges = useFilteredChanges(start, end, filter)
   const swipe = useMonthSwipe((months) => setMonth(shiftMonth(month, months)))
   if (batchCount === 0) return null
 
@@ -81,9 +85,9 @@ export function VocabChangeCalendar({
             markedDay={selectedDay ?? activeDayKey}
             labelPrefix={expanded ? '' : '聚焦'}
             onSelect={(day) => onSelectDay(day === selectedDay ? null : day)}
-            renderNote={(_, date) => {
-              const change = changes?.get(date.toDateString())
-              return <small>{change !== undefined && <SignedFigure value={change} />}</small>
+            renderNote={(day) => {
+              const change = filter ? filteredChanges?.get(day) : sums.get(day)?.change
+              return <small>{!!change && <SignedFigure value={change} />}</small>
             }}
           />
         </div>
@@ -103,11 +107,12 @@ export function VocabChangeCalendar({
   )
 }
 
-function useDailyChanges({ start, end }: { start: number; end: number }) {
-  const read = useCallback(
-    async () => aggregateByDay(await getChangeBatchesInRange(start, end)),
-    [start, end],
-  )
+/** What the batches of one source changed on each day. */
+function useFilteredChanges(start: number, end: number, filter?: VocabChangeSource) {
+  const read = useCallback(async () => {
+    const batches = filter ? await getChangeBatchesInRange(start, end) : []
+    return aggregateByDay(batches.filter(({ source }) => source === filter))
+  }, [start, end, filter])
   return useLogRead(read).value
 }
 

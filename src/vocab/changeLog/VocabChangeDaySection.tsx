@@ -1,9 +1,9 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { VocabChangeBatch } from '../../db/database'
 import { useNearView } from '../../ui/useNearView'
 import { formatClockTime } from '../../utils/time/dateText'
 import { SignedFigure } from './BatchFigures'
-import type { DaySection } from './daySections'
+import type { DaySection, DaySums } from './daySections'
 import { VocabChangeBatchCard } from './VocabChangeBatchCard'
 
 /** What the cards of all days share. */
@@ -17,23 +17,16 @@ export interface BatchCards {
 interface VocabChangeDaySectionProps {
   section: DaySection
   cards: BatchCards
-  withHeader?: boolean
+  /** Stands above the batches. */
+  header?: ReactNode
 }
 
 const REVEAL_MARGIN_PX = 60
 
-export function VocabChangeDaySection({
-  section,
-  cards,
-  withHeader = true,
-}: VocabChangeDaySectionProps) {
+export function VocabChangeDaySection({ section, cards, header }: VocabChangeDaySectionProps) {
   return (
     <section className="vlog-day" data-day={section.dateKey} aria-label={section.label}>
-      {withHeader && (
-        <header>
-          <DayPill label={section.label} sums={section} />
-        </header>
-      )}
+      {header && <header>{header}</header>}
       <ol className="vlog-line">
         {section.items.map((batch) => (
           <TimelineEntry key={batch.id} batch={batch} cards={cards} />
@@ -43,14 +36,14 @@ export function VocabChangeDaySection({
   )
 }
 
-export function DayPill({ label, sums }: { label: string; sums?: DaySection }) {
+export function DayPill({ label, sums }: { label: string; sums?: DaySums }) {
   return (
     <p className="vlog-pill t-sub num">
       <b>{label}</b>
       {sums && (
         <>
-          <SignedFigure value={sums.netSum} />
-          <span className="muted">累计 {sums.totalAfter.toLocaleString()}</span>
+          <SignedFigure value={sums.change} />
+          <span className="muted">累计 {sums.total.toLocaleString()}</span>
         </>
       )}
     </p>

@@ -1,5 +1,5 @@
-import { type UIEvent, useState } from 'react'
-import type { VocabChangeSource } from '../../db/database'
+import { type UIEvent, useMemo, useState } from 'react'
+import { getDayTotals, type VocabChangeSource } from '../../db/database'
 import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -7,7 +7,9 @@ import { VocabChangeLogSkeleton } from '../../ui/skeletons/vocabulary'
 import { dateKey } from '../../utils/time/days'
 import { VocabPage } from '../VocabPage'
 import { ChangeLogDayView, ChangeLogListView } from './ChangeLogViews'
+import { sumsByDay } from './daySections'
 import { useChangeLogList } from './useChangeLogList'
+import { useLogRead } from './useLogRead'
 import { VocabChangeCalendar } from './VocabChangeCalendar'
 import type { BatchCards } from './VocabChangeDaySection'
 import './changeLog.css'
@@ -22,6 +24,8 @@ export function VocabChangeLogPage() {
   const [expandedId, setExpandedId] = useState<number | null>(null)
   const [revealedIds] = useState(() => new Set<number>())
   const list = useChangeLogList(filter)
+  const totals = useLogRead(getDayTotals)
+  const sums = useMemo(() => sumsByDay(totals.value ?? {}), [totals.value])
   const cards: BatchCards = { expandedId, onExpand: setExpandedId, revealedIds }
 
   const selectDay = (day: string | null) => {
@@ -38,7 +42,10 @@ export function VocabChangeLogPage() {
     <VocabPage
       title="词汇足迹"
       onBack={() => goBackTo(ROUTES.vocabularyProfile)}
-      ready={list.batches !== undefined || list.status === 'failed'}
+      ready={
+        (list.batches !== undefined || list.status === 'failed') &&
+        (totals.value !== undefined || totals.failed)
+      }
       skeleton={<VocabChangeLogSkeleton />}
       className="vlog"
       onScroll={(event) => selectedDay === null && setActiveDayKey(findActiveDay(event))}
@@ -46,15 +53,17 @@ export function VocabChangeLogPage() {
       <VocabChangeCalendar
         selectedDay={selectedDay}
         activeDayKey={activeDayKey}
+        sums={sums}
         onSelectDay={selectDay}
         filter={filter}
         onFilterChange={setFilter}
       />
       {selectedDay === null ? (
-        <ChangeLogListView list={list} cards={cards} />
+        <ChangeLogListView list={list} sums={sums} filter={filter} cards={cards} />
       ) : (
         <ChangeLogDayView
           day={selectedDay}
+          sums={sums}
           filter={filter}
           cards={cards}
           onClose={() => selectDay(null)}

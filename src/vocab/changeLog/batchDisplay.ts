@@ -1,4 +1,9 @@
-import { isConfirmBatch, type VocabChangeBatch, type VocabChangeSource } from '../../db/database'
+import {
+  isConfirmBatch,
+  isFirstTest,
+  type VocabChangeBatch,
+  type VocabChangeSource,
+} from '../../db/database'
 import type { IconName } from '../../ui/icons/Icon'
 
 /** The sources that the list can be narrowed to. */
@@ -44,13 +49,15 @@ export function batchColor(batch: Change): string {
   return signColor(isNeutral ? 0 : batch.netChange)
 }
 
-export function formatNetChange({ netChange }: Pick<VocabChangeBatch, 'netChange'>): string {
-  return formatSigned(netChange)
+export function formatNetChange(
+  batch: Pick<VocabChangeBatch, 'netChange' | 'count' | 'meta'>,
+): string {
+  return isFirstTest(batch) ? String(batch.count) : formatSigned(batch.netChange)
 }
 
 /** The change of the total; a batch that could not move it tells how many words it confirms. */
 export function formatBatchChange(
-  batch: Pick<VocabChangeBatch, 'direction' | 'count' | 'netChange'>,
+  batch: Pick<VocabChangeBatch, 'direction' | 'count' | 'netChange' | 'meta'>,
 ): string {
   return batch.direction === 0 ? `✓ ${batch.count}` : formatNetChange(batch)
 }

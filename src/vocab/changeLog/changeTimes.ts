@@ -2,7 +2,7 @@ import { db } from '../../db/database'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { bestLemma } from '../cocaLemma'
 import { createLemmaFinder } from '../known/lemmas'
-import { rowsOrNone } from '../known/readingEvidence'
+import { lookupTimesByLemma, rowsOrNone } from '../known/readingEvidence'
 import {
   READING_RECOGNITION_MIN_EXPOSURES,
   type Reviews,
@@ -13,7 +13,10 @@ import type { StatusChange } from './statusChanges'
 
 type LemmaTimes = [lemma: string, time: number][]
 
-/** When the event happened that caused each change; reads only the tables that the changes need. */
+/**
+ * When the event happened that caused each change; reads only the tables that the changes need. A
+ * word can be lost to a failed review, by being saved or by being looked up.
+ */
 export async function resolveChangeTimes(
   changes: StatusChange[],
   table: CocaFrequencyTable,
@@ -27,12 +30,19 @@ export async function resolveChangeTimes(
     return matching.length > 0 ? timesOf(matching.map(({ lemma }) => lemma)) : []
   }
   const times = await Promise.all([
-    find(['newMastered', 'reMastered', 'again'], (lemmas) => reviewTimes(lemmas, table, reviews)),
-    find(['readingPenalty'], (lemmas) => savingTimes(lemmas, table)),
+    find(['newMastered', 'reMastered', 'again', 'unknown'], (lemmas) =>
+      reviewTimes(lemmas, table, reviews),
+    ),
+    find(['readingPenalty', 'unknown'], (lemmas) => savingTimes(lemmas, table)),
+    find(['unknown'], (lemmas) => lookupTimes(lemmas, table)),
     find(['readingConfirmed', 'readingRecognized'], (lemmas) => recognitionTimes(lemmas, table)),
     find(['spotCheckConfirmed', 'spotCheckCorrected'], spotCheckTimes),
   ])
-  return new Map(times.flat().filter(([, time]) => time > 0))
+  const latest = new Map<string, number>()
+  for (const [lemma, time] of times.flat()) {
+    if (time > (latest.get(lemma) ?? 0)) latest.set(lemma, time)
+  }
+  return latest
 }
 
 function reviewTimes(lemmas: string[], table: CocaFrequencyTable, reviews: Reviews): LemmaTimes {
@@ -47,6 +57,11 @@ async function savingTimes(lemmas: string[], table: CocaFrequencyTable): Promise
     if (bestLemma(word, table) === word && !times.has(word)) times.set(word, createdAt)
   }
   return [...times]
+}
+
+async function lookupTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
+  const lookedUpAt = await lookupTimesByLemma(table)
+  return lemmas.map((lemma) => [lemma, lookedUpAt.get(lemma) ?? 0])
 }
 
 /** The reading that made a word's count reach the minimum. */
@@ -76,8 +91,7 @@ async function recognitionTimes(lemmas: string[], table: CocaFrequencyTable): Pr
   return times
 }
 
-/** In order of time, so that each word's last answer is the one that stays in a map. */
 async function spotCheckTimes(lemmas: string[]): Promise<LemmaTimes> {
-  const checks = await db.vocabSpotChecks.where('lemma').anyOf(lemmas).sortBy('checkedAt')
+  const checks = await db.vocabSpotChecks.where('lemma').anyOf(lemmas).toArray()
   return checks.map(({ lemma, checkedAt }) => [lemma, checkedAt])
 }

@@ -5,18 +5,26 @@ import {
   type VocabChangeSource,
 } from '../../db/database'
 import { KNOWN_STATUSES, type WordStatus } from '../known/wordStatus'
+import { sum } from '../numbers'
 
 export interface StatusChange {
   lemma: string
   newStatus: WordStatus
-  oldStatus: WordStatus
   direction: VocabChangeBatch['direction']
-  /** False for a word that was known before and after. */
-  countsTowardTotal: boolean
-  source: VocabChangeSource
+  /** 0 for a word that was known before and after, or neither. */
+  totalChange: number
+  /** Without one, the change moves the total but gets no batch. */
+  source?: VocabChangeSource
 }
 
-/** The statuses that no event causes have no source, and changes to them are not logged. */
+/** The running total after some of the changes. */
+interface TotalStep {
+  timestamp: number
+  totalAfter: number
+  changes: StatusChange[]
+}
+
+/** The statuses that no event causes have no source. */
 const STATUS_SOURCE: Partial<Record<WordStatus, VocabChangeSource>> = {
   newMastered: 'review',
   reMastered: 'review',
@@ -36,25 +44,32 @@ export function diffStatuses(
 ): StatusChange[] {
   const changes: StatusChange[] = []
   for (const [lemma, newStatus] of current) {
-    const source = STATUS_SOURCE[newStatus]
-    if (!source) continue
     const oldStatus = Object.hasOwn(stored, lemma) ? (stored[lemma] as WordStatus) : 'unknown'
-    if (oldStatus === newStatus) continue
+    if (oldStatus === newStatus || isMoveOfBaseline(oldStatus, newStatus)) continue
+    const source = STATUS_SOURCE[newStatus]
     const wasKnown = KNOWN_STATUSES.has(oldStatus)
+    const totalChange = Number(KNOWN_STATUSES.has(newStatus)) - Number(wasKnown)
     const loss = wasKnown ? -1 : 0
     const direction = CONFIRM_CHANGE_TYPES.has(newStatus) ? 1 : loss
-    const countsTowardTotal = !(wasKnown && KNOWN_STATUSES.has(newStatus))
-    changes.push({ lemma, newStatus, oldStatus, direction, countsTowardTotal, source })
+    changes.push({ lemma, newStatus, direction, totalChange, source })
   }
   return changes
 }
 
-/** One batch for all spot-check answers and one for each other status and hour, oldest first. */
-export function batchChanges(
+/** Only another estimate turns one of these into the other, and the test has a batch of its own. */
+function isMoveOfBaseline(...statuses: [WordStatus, WordStatus]): boolean {
+  return statuses.includes('default') && statuses.includes('unknown')
+}
+
+/**
+ * The way to the present total, oldest first: one step for all spot-check answers and one for each
+ * other status and hour.
+ */
+export function groupChanges(
   changes: StatusChange[],
   timeOf: (lemma: string) => number,
-  startTotal: number,
-): NewRecord<VocabChangeBatch>[] {
+  totalKnown: number,
+): TotalStep[] {
   const groups = new Map<string, StatusChange[]>([['spot_check', []]])
   for (const change of changes) {
     const { source, newStatus, lemma } = change
@@ -64,43 +79,55 @@ export function batchChanges(
     if (group) group.push(change)
     else groups.set(key, [change])
   }
-  let total = startTotal
+  let total = totalKnown - totalChangeOf(changes)
   return [...groups.values()]
     .filter((group) => group.length > 0)
     .map((group) => ({
-      group,
+      changes: group,
       timestamp: group.reduce((latest, { lemma }) => Math.max(latest, timeOf(lemma)), 0),
     }))
     .sort((a, b) => a.timestamp - b.timestamp)
-    .map(({ group, timestamp }) => {
-      total += effectOnTotal(group)
-      return {
-        timestamp,
-        source: group[0]!.source,
-        lemmas: group.map(({ lemma }) => lemma),
-        count: group.length,
-        totalAfter: total,
-        ...describeGroup(group),
-      }
+    .map((step) => {
+      total += totalChangeOf(step.changes)
+      return { ...step, totalAfter: total }
     })
 }
 
-/** Word by word, since a batch can hold words that were known before beside some that were not. */
-function effectOnTotal(group: StatusChange[]): number {
-  return group.reduce(
-    (effect, { countsTowardTotal, direction }) => effect + (countsTowardTotal ? direction : 0),
-    0,
-  )
+/** The batch that shows a step to the user; none for changes without a source. */
+export function batchesOf({
+  timestamp,
+  totalAfter,
+  changes,
+}: TotalStep): NewRecord<VocabChangeBatch>[] {
+  const { source } = changes[0]!
+  if (!source) return []
+  const description = describeChanges(changes)
+  const totalChange = totalChangeOf(changes)
+  return [
+    {
+      timestamp,
+      source,
+      lemmas: changes.map(({ lemma }) => lemma),
+      count: changes.length,
+      totalAfter,
+      ...description,
+      ...(totalChange !== description.netChange && { meta: JSON.stringify({ totalChange }) }),
+    },
+  ]
 }
 
-function describeGroup(
-  group: StatusChange[],
+function totalChangeOf(changes: StatusChange[]): number {
+  return sum(changes.map(({ totalChange }) => totalChange))
+}
+
+function describeChanges(
+  changes: StatusChange[],
 ): Pick<VocabChangeBatch, 'changeType' | 'direction' | 'netChange' | 'lemmaKnown'> {
-  const { source, newStatus, direction } = group[0]!
+  const { source, newStatus, direction } = changes[0]!
   if (source !== 'spot_check') {
-    return { changeType: newStatus, direction, netChange: group.length * direction }
+    return { changeType: newStatus, direction, netChange: changes.length * direction }
   }
-  const lemmaKnown = group.map((change) => change.newStatus === 'spotCheckConfirmed')
-  const netChange = lemmaKnown.filter(Boolean).length - group.length
+  const lemmaKnown = changes.map((change) => change.newStatus === 'spotCheckConfirmed')
+  const netChange = lemmaKnown.filter(Boolean).length - changes.length
   return { changeType: 'spotCheck', lemmaKnown, direction: netChange < 0 ? -1 : 1, netChange }
 }

@@ -2,6 +2,7 @@ import {
   addChangeBatches,
   db,
   readSetting,
+  recordDayTotals,
   type VocabChangeBatch,
   writeSetting,
 } from '../../db/database'
@@ -11,7 +12,7 @@ import type { CocaFrequencyTable } from '../cocaFrequency'
 import type { Reviews } from '../known/vocabCalibration'
 import type { WordStatus } from '../known/wordStatus'
 import { resolveChangeTimes } from './changeTimes'
-import { batchChanges, diffStatuses } from './statusChanges'
+import { batchesOf, diffStatuses, groupChanges } from './statusChanges'
 import { queueWrite } from './writeQueue'
 
 /** Logs how the statuses differ from those of the last call. The first call only stores them. */
@@ -32,8 +33,9 @@ export function detectAndWriteChanges(
     await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
       // Another tab has logged these changes meanwhile.
       if ((await readSetting(SETTINGS.loggedWordStatuses)) !== storedText) return
-      const total = (await readSetting(SETTINGS.loggedWordTotal)) ?? 0
-      await addChangeBatches(batchChanges(changes, (lemma) => times.get(lemma) ?? now, total))
+      const steps = groupChanges(changes, (lemma) => times.get(lemma) ?? now, totalKnown)
+      await recordDayTotals([...steps, { timestamp: now, totalAfter: totalKnown }])
+      await addChangeBatches(steps.flatMap(batchesOf))
       if (currentText !== storedText) await writeSetting(SETTINGS.loggedWordStatuses, currentText)
       await writeSetting(SETTINGS.loggedWordTotal, totalKnown)
     })
@@ -59,9 +61,11 @@ export function writeMleChangeBatch(
       // A total without an earlier test belongs to a lost record, and includes that baseline.
       const totalBefore = oldSize > 0 ? await readSetting(SETTINGS.loggedWordTotal) : null
       const totalAfter = counted ?? (totalBefore === null ? newSize : totalBefore + netChange)
+      const timestamp = Date.now()
+      await recordDayTotals([{ timestamp, totalAfter }])
       await addChangeBatches([
         {
-          timestamp: Date.now(),
+          timestamp,
           source: 'mle_test',
           changeType: 'mle_test',
           lemmas: words,

@@ -14,18 +14,12 @@ export async function readingPenaltyWords(table: CocaFrequencyTable): Promise<Se
 export async function readingRecognitionCounts(
   table: CocaFrequencyTable,
 ): Promise<Map<string, ReadingCount>> {
-  const [lookups, units, sections] = await Promise.all([
-    rowsOrNone(db.wordLookups.toArray()),
+  const [lookedUpAt, units, sections] = await Promise.all([
+    lookupTimesByLemma(table),
     rowsOrNone(db.readingExposureUnits.toArray()),
     rowsOrNone(db.readingExposure.toArray()),
   ])
   const lemmaOf = createLemmaFinder(table)
-  const lookedUpAt = new Map<string | null, number>()
-  for (const { word, lastLookupAt = 0 } of lookups) {
-    const lemma = lemmaOf(word)
-    lookedUpAt.set(lemma, Math.max(lastLookupAt, lookedUpAt.get(lemma) ?? 0))
-  }
-
   const counts = new Map<string, ReadingCount>()
   const countReading = (lemmas: Iterable<string | null>, readAt = 0) => {
     for (const lemma of lemmas) {
@@ -52,6 +46,20 @@ export async function readingRecognitionCounts(
     countReading(lemmas.map(lemmaOf), dwellStartMs || recordedAt)
   }
   return counts
+}
+
+/** When each lemma was looked up last. */
+export async function lookupTimesByLemma(
+  table: CocaFrequencyTable,
+): Promise<Map<string | null, number>> {
+  const lookups = await rowsOrNone(db.wordLookups.toArray())
+  const lemmaOf = createLemmaFinder(table)
+  const times = new Map<string | null, number>()
+  for (const { word, lastLookupAt = 0 } of lookups) {
+    const lemma = lemmaOf(word)
+    times.set(lemma, Math.max(lastLookupAt, times.get(lemma) ?? 0))
+  }
+  return times
 }
 
 /** For weak evidence, without which the rest still gives a usable picture. */

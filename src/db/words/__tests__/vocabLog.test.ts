@@ -67,5 +67,5 @@ test('changes are listed newest first and added up by day', async () => {
   expect([await getChangeBatchCount(), await getChangeBatchCount('review')]).toEqual([3, 2])
   expect(await getChangeBatchesInRange(noon, noon + 9)).toHaveLength(2)
   expect(all.map(spotCheckParts)).toEqual([null, { confirm: 1, correct: 2 }, null])
-  expect(aggregateByDay(all)).toEqual(new Map([['Mon Jan 01 2024', -3]]))
+  expect(aggregateByDay(all)).toEqual(new Map([['2024-01-01', 2]]))
 })

@@ -547,6 +547,7 @@ async function fillDevice(): Promise<void> {
   await setSetting('vocab_status_snapshot', '{"wind":"newMastered"}')
   await setSetting('deleted_learned_cards', '{"2025-01-01":2}')
   await setSetting('vocab_snapshot_total', '9')
+  await setSetting('vocab_day_totals', '{"1969-12-31":8,"1970-01-01":9}')
 }
 
 async function goOn(): Promise<void> {
@@ -582,6 +583,7 @@ async function goOn(): Promise<void> {
   await setSetting('vocab_status_snapshot', '{"wind":"newMastered","sea":"newMastered"}')
   await setSetting('deleted_learned_cards', '{"2025-01-01":2,"2025-01-02":1}')
   await setSetting('vocab_snapshot_total', '10')
+  await setSetting('vocab_day_totals', '{"1969-12-31":8,"1970-01-01":9,"1970-01-02":10}')
 }
 
 test('an older backup takes nothing back that was done since', async () => {

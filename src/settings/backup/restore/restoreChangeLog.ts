@@ -1,4 +1,12 @@
-import { db, isConfirmBatch, readSetting, type VocabChangeBatch } from '../../../db/database'
+import {
+  changeOfTotal,
+  type DayTotals,
+  db,
+  readSetting,
+  totalsOfLog,
+  type VocabChangeBatch,
+  writeSetting,
+} from '../../../db/database'
 import { SETTINGS } from '../../../db/settingKeys'
 import { parseJsonRecord } from '../../../utils/json'
 import type { BackupState } from '../backupFormat'
@@ -13,12 +21,14 @@ export async function restoreChangeLog({ vocabChangeLog, settings }: BackupState
     log: await db.vocabChangeLog.orderBy('timestamp').toArray(),
     statuses: await readSetting(SETTINGS.loggedWordStatuses),
     total: await readSetting(SETTINGS.loggedWordTotal).then((total) => String(total ?? '')),
+    days: await readSetting(SETTINGS.knownWordsByDay),
   }
   const textOf = (key: string) => settings.find((row) => row.key === key)?.value ?? ''
   const theirs = {
     log: vocabChangeLog.toSorted((a, b) => a.timestamp - b.timestamp),
     statuses: textOf(SETTINGS.loggedWordStatuses.key),
     total: textOf(SETTINGS.loggedWordTotal.key),
+    days: SETTINGS.knownWordsByDay.parse(textOf(SETTINGS.knownWordsByDay.key)) ?? {},
   }
   const lastChange = ({ log, statuses }: typeof ours) =>
     statuses ? (log.at(-1)?.timestamp ?? 0) : -1
@@ -32,6 +42,19 @@ export async function restoreChangeLog({ vocabChangeLog, settings }: BackupState
     { key: SETTINGS.loggedWordTotal.key, value: newer.total },
   ]
   await db.settings.bulkPut(upTo.filter(({ value }) => value))
+  // Without a record of its own, the newer log tells the totals itself.
+  const [firstDay] = Object.keys(newer.days).sort()
+  if (firstDay === undefined) return db.settings.delete(SETTINGS.knownWordsByDay.key)
+  const olderDays = { ...totalsOfLog(log), ...older.days }
+  await writeSetting(SETTINGS.knownWordsByDay, {
+    ...daysBefore(firstDay, olderDays),
+    ...newer.days,
+  })
+}
+
+/** Devices count differently, so their days are not mixed: each would seem to be a gain or a loss. */
+function daysBefore(firstDay: string, totals: DayTotals): DayTotals {
+  return Object.fromEntries(Object.entries(totals).filter(([day]) => day < firstDay))
 }
 
 /** Both logs keep a running total, which has to run on through the joined one. */
@@ -42,8 +65,7 @@ function joinLogs(newer: VocabChangeBatch[], older: VocabChangeBatch[]): VocabCh
       const { timestamp, source, changeType, lemmas } = batch
       const key = JSON.stringify([timestamp, source, changeType, lemmas])
       const before = log[at - 1]
-      const ownChange = isConfirmBatch(batch) ? 0 : batch.netChange
-      const change = before ? batch.totalAfter - before.totalAfter : ownChange
+      const change = before ? batch.totalAfter - before.totalAfter : changeOfTotal(batch)
       if (!changes.has(key)) changes.set(key, { batch, change })
     }
   }

@@ -22,6 +22,7 @@ const JOINS = new Map<Setting<unknown> | undefined, JoinValues>([
 const WITH_CHANGE_LOG = new Set<Setting<unknown> | undefined>([
   SETTINGS.loggedWordStatuses,
   SETTINGS.loggedWordTotal,
+  SETTINGS.knownWordsByDay,
 ])
 
 export async function restoreSettings(

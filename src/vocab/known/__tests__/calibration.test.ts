@@ -4,7 +4,6 @@ import { makeCard } from '../../../../tests/fixtures/card'
 import { madeUpTable, tableOf } from '../../../../tests/fixtures/frequencyTable'
 import { db, SEC_PER_DAY, type StagedWord } from '../../../db/database'
 import { changeLogSettled } from '../../changeLog/writeQueue'
-import { buildVocabSizeSeries } from '../../useWeekVocabSeries'
 import { getCachedVocabularySnapshot, getVocabularyStamp } from '../../vocabularySnapshot'
 import { buildVocabularySnapshot } from '../buildSnapshot'
 import { computeCredibility } from '../credibility'
@@ -129,19 +128,4 @@ test('callers share one snapshot until its inputs change', async () => {
   expect(await get()).toBe(first)
   await check(1, 'run', false)
   expect([(await get()).totalKnown, (await get(3)).totalKnown]).toEqual([1, 2])
-})
-
-test("a day's size is that of its last change, and holds until the next", () => {
-  const batch = (time: string, changeType: string, totalAfter: number) => {
-    return { timestamp: Date.parse(`2024-03-${time}:00`), changeType, totalAfter }
-  }
-  const batches = [
-    batch('02T12', 'again', 5210),
-    batch('02T09', 'mle_test', 5300),
-    batch('03T09', 'readingConfirmed', 1),
-  ]
-  const days = ['2024-03-01', '2024-03-02', '2024-03-03']
-  const series = buildVocabSizeSeries(batches, days, 5000)
-  expect(series?.map(({ value }) => value)).toEqual([5000, 5210, 5210])
-  expect(buildVocabSizeSeries([], days, null)).toBeNull()
 })
