@@ -43,15 +43,27 @@ const POS_NAMES: Record<string, RegExp> = {
   'phr.': /^(?:phr|phrase|phrasal|idiom|短语)$/,
 }
 
-/** Reads an answer, which may not have ended. `word` is the form that was looked up. */
-export function readExplanation(answer: string, word: string, isWhole: boolean): Explanation {
+interface Reading {
+  /** The form that was looked up. */
+  word: string
+  /** The answer has ended. */
+  isWhole: boolean
+  /** Asked for nothing else, a model may give the bare translation. */
+  onlyTranslation?: boolean
+}
+
+export function readExplanation(answer: string, reading: Reading): Explanation {
+  const { word, isWhole, onlyTranslation } = reading
   const lines = readLines(isWhole ? answer : withoutUnfinishedRow(answer), isWhole)
+  if (isWhole && onlyTranslation && Object.keys(lines).length === 0) {
+    lines.TRANSLATION = answer.split(/\n\s*\n/)[0]!.trim()
+  }
   const chinese = (label: Label) => (isChinese(lines[label] ?? '') ? lines[label]! : '')
   const meaning = shortMeaning(chinese('MEANING'))
   const phrase = phraseWith(word, lines.PHRASE)
   return {
     pos: readPos(lines.POS),
-    meaning: meaning && phrase ? joinPhrase(meaning, phrase) : meaning,
+    meaning: meaning && phrase ? joinPhrase(meaning, phrase.text, phrase.word) : meaning,
     sense: chinese('SENSE'),
     translation: chinese('TRANSLATION'),
   }
@@ -102,26 +114,44 @@ function readPos(line = ''): string {
 /** The app shows no longer meaning, and none that ends as a sentence does. */
 function shortMeaning(line: string): string {
   const meaning = line.replace(/^[a-z]+\.\s*/, '').replace(/[。.！!？?\s]+$/, '')
-  const withoutNotes = meaning.replace(/[（(][^)）]*[)）]?/g, '')
-  const [firstOfSeveral = ''] = withoutNotes.split(/[；;，,、\n]/)
-  const versions = [meaning, withoutNotes, firstOfSeveral]
+  const plain = withoutNotes(meaning)
+  const [firstOfSeveral = ''] = plain.split(/[；;，,、\n]/)
+  const versions = [meaning, plain, firstOfSeveral]
   return versions.find(({ length }) => length <= LONGEST_MEANING) ?? ''
 }
 
 /** The phrase to which the word belongs; models that have found none say so in many ways. */
-function phraseWith(word: string, line = ''): string | undefined {
-  const [phrase] = /\p{Script=Latin}+(?:[ '’-]+\p{Script=Latin}+)+/u.exec(line) ?? []
-  if (!phrase) return undefined
-  const words = phrase.toLowerCase().split(/[ '’-]+/)
-  const forms = [word.toLowerCase(), ...lemmaCandidates(word.toLowerCase())]
-  return forms.some((form) => words.includes(form)) ? phrase : undefined
+function phraseWith(form: string, line = ''): { text: string; word: string } | undefined {
+  const [text] = /\p{Script=Latin}+(?:[ '’-]+\p{Script=Latin}+)+/u.exec(line) ?? []
+  if (!text) return undefined
+  const forms = [form.toLowerCase(), ...lemmaCandidates(form)]
+  const word = text.split(/[ '’-]+/).find((part) => forms.includes(part.toLowerCase()))
+  return word === undefined ? undefined : { text, word }
 }
 
 /** On a card, "忍受" alone would be a wrong answer to "put". */
-function joinPhrase(meaning: string, phrase: string): string {
+function joinPhrase(meaning: string, phrase: string, word: string): string {
   if (meaning.includes(phrase)) return meaning
-  const room = LONGEST_MEANING - meaning.length - '（）'.length
-  if (phrase.length <= room) return `${meaning}（${phrase}）`
-  const beginning = phrase.slice(0, Math.max(0, phrase.lastIndexOf(' ', room - 1)))
-  return beginning ? `${meaning}（${beginning}…）` : meaning
+  const plain = withoutNotes(meaning) || meaning
+  const room = LONGEST_MEANING - plain.length - '（）'.length
+  const fitting = [phrase, ...shortenedPhrases(phrase)].filter(
+    (version) => version.length <= room && version.includes(word),
+  )
+  const [longest] = fitting.sort((a, b) => b.length - a.length)
+  return longest ? `${plain}（${longest}）` : plain
+}
+
+/** "stand…ground" and every other way to leave out words that stand together behind the first. */
+function shortenedPhrases(phrase: string): string[] {
+  const words = phrase.split(' ')
+  const places = words.map((_, place) => place + 1)
+  return places.flatMap((from) =>
+    places
+      .filter((to) => to > from)
+      .map((to) => `${words.slice(0, from).join(' ')}…${words.slice(to).join(' ')}`),
+  )
+}
+
+function withoutNotes(text: string): string {
+  return text.replace(/[（(][^)）]*[)）]?/g, '')
 }

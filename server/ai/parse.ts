@@ -104,17 +104,18 @@ async function* explain(
   for (let attempt = 1; attempt <= 2; attempt++) {
     const missing = legs.filter((leg) => !known[FIELDS_OF_LEG[leg][0]!])
     if (missing.length === 0) return
+    const onlyTranslation = missing.every((leg) => leg === 'translate')
     const task = { name: 'parse', instructions: instructionsFor(missing), input, deadline, signal }
     let answer = ''
     try {
       for await (answer of streamModel(model, task)) {
-        yield join(readExplanation(answer, word, false))
+        yield join(readExplanation(answer, { word, isWhole: false }))
       }
     } catch (error) {
       if (hasContent(known)) return
       throw error
     }
-    known = join(readExplanation(answer, word, true))
+    known = join(readExplanation(answer, { word, isWhole: true, onlyTranslation }))
     yield known
   }
 }

@@ -28,11 +28,16 @@ test.each([
     '```json\n{"phrase": "put up with", "pos": "v.", "meaning": "忍受", "sense": "这里说她忍了很久。",\n"translation": "她忍了他三年。", "example": "She said "no".",}\n```',
   ],
 ])('an explanation is read: %s', (_, answer) => {
-  expect(readExplanation(answer, 'put', true)).toEqual(WHOLE)
+  expect(readExplanation(answer, { word: 'put', isWhole: true })).toEqual(WHOLE)
 })
 
 test.each([
   ['advantage', 'MEANING: 利用\nPHRASE: take advantage of', '利用（take advantage…）'],
+  [
+    'tail',
+    'MEANING: 摸不着头脑\nPHRASE: make neither head nor tail of',
+    '摸不着头脑（make…tail of）',
+  ],
   [
     'river',
     'PHRASE: not a phrase\nMEANING: 河；河流（这里指流经村子的那一条，它每年春天都会涨水）',
@@ -40,14 +45,19 @@ test.each([
   ],
   ['put', 'PHRASE: -\nMEANING: tolerate', ''],
 ])('the meaning of %s fits a card, or is left out', (word, answer, meaning) => {
-  expect(readExplanation(answer, word, true).meaning).toBe(meaning)
+  expect(readExplanation(answer, { word, isWhole: true }).meaning).toBe(meaning)
+})
+
+test('a bare translation is enough where nothing else was asked for', () => {
+  const reading = { word: 'put up with', isWhole: true, onlyTranslation: true }
+  expect(readExplanation('忍受\n\n（这是固定搭配。）', reading).translation).toBe('忍受')
 })
 
 test('while an explanation grows, nothing that was passed on is taken back', () => {
   const answer = `MEANING: 河岸\nSENSE: 指河边，不是银行。\n**TRANSLATION**: 他坐在河岸上。\n\`\`\``
   let former = { pos: '', meaning: '', sense: '', translation: '' }
   for (let end = 0; end <= answer.length; end++) {
-    const now = readExplanation(answer.slice(0, end), 'bank', false)
+    const now = readExplanation(answer.slice(0, end), { word: 'bank', isWhole: false })
     for (const field of ['meaning', 'sense', 'translation'] as const) {
       expect(now[field].startsWith(former[field])).toBe(true)
     }
