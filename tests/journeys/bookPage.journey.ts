@@ -49,6 +49,19 @@ test('a plan is made and follows the reading', async ({ page }) => {
   await expect(page.getByText('阅读进度')).toBeVisible()
 })
 
+test('a book without English words has its page, a deleted one a way back', async ({ page }) => {
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: '渡口.txt', bytes: '渡船每天清晨过河。\n'.repeat(50) }, '渡口')
+  await shelfTile(page, '渡口').getByRole('button', { name: '详情' }).click()
+  await expect(page.getByText('这本书里没有英文单词')).toBeVisible()
+  await expect(button(page, '开始阅读')).toBeVisible()
+
+  await page.goto('/#/book/999')
+  await expect(page.getByRole('heading', { name: '书籍不存在' })).toBeVisible()
+  await page.locator('main').getByRole('button', { name: '返回' }).click()
+  await expect(page.getByRole('heading', { name: '书架' })).toBeVisible()
+})
+
 test('a text book is split anew, and the dialog remembers how', async ({ page }) => {
   await openBookPage(page, { name: 'Ferry.txt', bytes: `${SENTENCE}\n`.repeat(200) })
   await expect(button(page, '分段阅读')).toBeHidden()

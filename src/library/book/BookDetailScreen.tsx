@@ -32,10 +32,11 @@ export function BookDetailScreen() {
 }
 
 function BookPage({ bookId }: { bookId: number }) {
-  const data = useCachedLiveValue(bookDetailCache, bookId) ?? {}
-  const { book, progress } = data
-  const report = useBookReport(data)
-  const settled = report.ready || report.error !== undefined
+  const data = useCachedLiveValue(bookDetailCache, bookId)
+  const { book, progress } = data ?? {}
+  const isMissing = data !== null && !book
+  const report = useBookReport(data ?? {})
+  const settled = report.ready || report.error !== undefined || isMissing
   const [hasSettled, setHasSettled] = useState(settled)
   if (settled && !hasSettled) setHasSettled(true)
 
@@ -75,7 +76,13 @@ function BookPage({ bookId }: { bookId: number }) {
       >
         <div ref={stageRef} className="book-page-stage">
           <main ref={scrollRef} className="page-body book-page-body">
-            {report.error ? (
+            {isMissing ? (
+              <StateMessage icon="book" title="书籍不存在">
+                <Button small onClick={goBack}>
+                  返回
+                </Button>
+              </StateMessage>
+            ) : report.error ? (
               <AnalysisErrorPanel message={report.error} onRetry={report.retry} />
             ) : book && report.ready ? (
               <BookDetailBody book={book} progress={progress} report={report} />

@@ -23,25 +23,32 @@ const ANALYSIS_TIMEOUT_MS = 30_000
 export function useBookReport({ book, analysis: stored, progress }: BookDetailData) {
   // An error stays until the user retries, even when a late run succeeds.
   const [error, setError] = useState<AnalysisError>()
+  const [foundNoWords, setFoundNoWords] = useState(false)
   const [table, setTable] = useState(getCocaFrequency)
   const analysis = book && isAnalysisUsable(stored, book) ? stored : undefined
-  const knownWords = useKnownWords(table)
+  const isWordless = foundNoWords || analysis?.uniqueLemmaCount === 0
+  const known = useKnownWords(table, error !== 'knownWords')
+  const knownWords = known === 'failed' ? undefined : known
+  if (known === 'failed' && !error) setError('knownWords')
 
   useEffect(() => {
     if (!table && !error) loadCocaFrequency().then(setTable, () => setError('empty'))
   }, [table, error])
 
-  const needsAnalysis = book !== undefined && !book.fileDropped && !analysis
+  const needsAnalysis = book !== undefined && !book.fileDropped && !analysis && !isWordless
   const analyse = useEffectEvent(async () => book && ensureBookAnalysis(book))
   useEffect(() => {
     if (!needsAnalysis || error) return
     const timer = setTimeout(() => setError('timeout'), ANALYSIS_TIMEOUT_MS)
-    analyse().then((failure) => failure && setError(failure))
+    analyse().then((outcome) => {
+      if (outcome === 'wordless') setFoundNoWords(true)
+      else if (outcome) setError(outcome)
+    })
     return () => clearTimeout(timer)
   }, [needsAnalysis, error])
 
   // Deferred, so that React can pause between the figures of a new analysis and the cards that show them.
-  const counted = useDeferredValue(analysis)
+  const counted = useDeferredValue(isWordless ? undefined : analysis)
   const figures = useMemo(() => {
     if (!counted || !table) return undefined
     const difficulty = computeBookDifficulty(counted.lemmaFreq, table)
@@ -63,22 +70,32 @@ export function useBookReport({ book, analysis: stored, progress }: BookDetailDa
     ...figures,
     /** Missing without a vocabulary test. */
     coverage: coverage ?? undefined,
+    /** The book has no English words, so it gets no report. */
+    isWordless,
     /** There is nothing more to wait for: a book without file and analysis gets no report. */
-    ready: hasReport || (book?.fileDropped === true && !analysis),
+    ready: hasReport || isWordless || (book?.fileDropped === true && !analysis),
     error: error && ANALYSIS_ERRORS[error],
     retry: () => setError(undefined),
   }
 }
 
-/** Null without a vocabulary test, undefined while loading. */
-function useKnownWords(table: CocaFrequencyTable | null): Set<string> | null | undefined {
+/** Null without a vocabulary test, undefined while loading. After a failure, `enabled` tries again. */
+function useKnownWords(
+  table: CocaFrequencyTable | null,
+  enabled: boolean,
+): Set<string> | 'failed' | null | undefined {
   const estimate = useLiveStoreQuery(loadVocabEstimate, [], peekVocabEstimate())
   // Once only: each peek copies the set, and a new set has the coverage computed again.
   const [peeked] = useState(peekCachedKnownWords)
   const known = useLiveStoreQuery(
-    async () =>
-      table && typeof estimate === 'number' ? getCachedKnownWords(estimate, table) : undefined,
-    [estimate, table],
+    async () => {
+      if (!enabled || !table || typeof estimate !== 'number') return undefined
+      return getCachedKnownWords(estimate, table).catch((error) => {
+        console.error('[useKnownWords]', error)
+        return 'failed' as const
+      })
+    },
+    [estimate, table, enabled],
     peeked?.baselineRank === estimate ? peeked?.knownWords : undefined,
   )
   return estimate === null ? null : known

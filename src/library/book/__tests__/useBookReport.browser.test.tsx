@@ -19,10 +19,10 @@ beforeEach(async () => {
   await loadCocaFrequency()
 })
 
-async function storeAnalysis(words: number, analyzerVersion = ANALYZER_VERSION) {
+async function storeAnalysis(words: number, analyzerVersion = ANALYZER_VERSION, totalTokens = 5) {
   await db.bookAnalysis.put({
     bookId,
-    totalTokens: words,
+    totalTokens,
     uniqueLemmaCount: words,
     lemmaFreq: words ? { river: words } : {},
     sectionCount: 1,
