@@ -23,6 +23,10 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
     run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
   },
   {
+    afterMs: 2200,
+    run: async () => (await import('../db/decks/decks')).separateBookDecks(),
+  },
+  {
     afterMs: 2500,
     run: async () => (await import('../platform/persistentStorage')).keepStorage(),
   },

@@ -1,6 +1,7 @@
 import { dateKey } from '../../utils/time/days'
 import { type Deck, db, type NewRecord } from '../schema'
-import { createSubtreeFinder, isTopLevel, resolveRootDeckId } from './deckPaths'
+import { createSubtreeFinder, indexDecks, isTopLevel, resolveRootDeckId } from './deckPaths'
+import { isSwitchableDeck } from './studyScope'
 
 /** The hidden deck that keeps mastered cards after their deletion. */
 export const ARCHIVED_DECK_NAME = '__archived__'
@@ -30,16 +31,30 @@ export function ensureDeckForBook(
   dayKey = dateKey(Date.now()),
 ): Promise<{ parentDeckId: number; childDeckId: number }> {
   return db.transaction('rw', db.decks, async () => {
-    const root = await findBookRoot(title)
-    const parentDeckId = await ensureDeck(
-      { name: title, source: 'book' },
-      ({ id }) => id === root?.id,
-    )
+    const parentDeckId = await ensureBookRoot(title)
     const childDeckId = await ensureDeck(
       { name: dayKey, source: 'book', parentId: parentDeckId },
       ({ parentId }) => parentId === parentDeckId,
     )
     return { parentDeckId, childDeckId }
+  })
+}
+
+/**
+ * Moves the days of books out of packs and wordbooks that bear the book's title. Former versions put
+ * them there, so a restored backup can bring some back.
+ */
+export function separateBookDecks(): Promise<void> {
+  return db.transaction('rw', db.decks, db.cards, async () => {
+    const decks = await getDecks()
+    const { byId } = indexDecks(decks)
+    for (const { id, parentId, source } of decks) {
+      const parent = parentId == null ? undefined : byId.get(parentId)
+      if (source !== 'book' || !parent || !isSwitchableDeck(parent)) continue
+      // The wordbook may have another name by now.
+      const card = await db.cards.where('deckId').equals(id).first()
+      await updateDeck(id, { parentId: await ensureBookRoot(card?.source || parent.name) })
+    }
   })
 }
 
@@ -73,6 +88,11 @@ export function ensureImportDeckPath(path: string): Promise<number> {
 
 export function ensureArchivedDeck(): Promise<number> {
   return db.transaction('rw', db.decks, () => ensureDeck({ name: ARCHIVED_DECK_NAME }))
+}
+
+async function ensureBookRoot(title: string): Promise<number> {
+  const root = await findBookRoot(title)
+  return ensureDeck({ name: title, source: 'book' }, ({ id }) => id === root?.id)
 }
 
 async function ensureDeck(

@@ -25,6 +25,7 @@ import {
   rateCard,
   resolveRootDeckId,
   resolveStudyScope,
+  separateBookDecks,
 } from '../../database'
 
 function deck(id: number, name: string, parentId?: number, source?: Deck['source']): Deck {
@@ -182,6 +183,14 @@ test.each([
   expect(await ensureDeckForBook('Words')).toEqual(made)
   expect(await getDescendantDeckIds(7)).toEqual([8])
   expect(resolveStudyScope(await db.decks.toArray(), null)).toContain(made.parentDeckId)
+
+  // Former versions put them there, and a wordbook can be renamed.
+  await db.decks.bulkAdd([deck(50, '2024-05-01', 7, 'book'), deck(51, '2024-05-02', 7, 'book')])
+  await addCard(51, 'run', '', { source: 'Novel' })
+  await separateBookDecks()
+  expect(await getDescendantDeckIds(7)).toEqual([8])
+  expect(await getDescendantDeckIds(made.parentDeckId)).toContain(50)
+  expect(await getDescendantDeckIds(1)).toEqual([2, 51])
 })
 
 test('decks made on demand are made once', async () => {
