@@ -1,3 +1,4 @@
+import { BOOK_MIME_TYPES, bookFormatFromFileName } from '../../db/books/bookFiles'
 import { errorMessage } from '../../utils/errorMessage'
 import { deliverBackup, deliverBook, deliverCardPack } from './fileBus'
 
@@ -29,7 +30,7 @@ export async function dispatchIncomingFile(
     const kind = named ?? (await sniffFileKind(file))
     if (kind === 'cardPack') deliverCardPack(file, fileName || 'unknown.apkg')
     else if (kind === 'backup') deliverBackup(file, fileName || 'unknown.nuvik')
-    else if (kind === 'book') deliverBook(file, fileName || unnamedBook(mimeType))
+    else if (kind === 'book') deliverBook(file, bookFileName(fileName, mimeType))
     else alert('无法识别的文件格式')
   } catch (error) {
     console.error('[FileIntent] Error handling file:', error)
@@ -79,6 +80,10 @@ function kindByName(name = '', type = ''): FileKind | null {
   return isBook ? 'book' : null
 }
 
-function unnamedBook(mimeType?: string): string {
-  return isPdfFile('', mimeType) ? 'unknown.pdf' : 'unknown.epub'
+/** The shelf knows a book's format by the ending of its name, which other apps may leave out. */
+function bookFileName(name: string | undefined, mimeType = ''): string {
+  if (name && bookFormatFromFileName(name)) return name
+  const type = mimeType.toLowerCase()
+  const [format = 'epub'] = Object.entries(BOOK_MIME_TYPES).find((known) => known[1] === type) ?? []
+  return `${name || 'unknown'}.${format}`
 }

@@ -41,6 +41,8 @@ test.each([
   { name: 'Walden.EPUB', type: 'application/epub+zip', holds: [], to: 'book Walden.EPUB' },
   { name: 'notes.TXT', type: '', holds: [], to: 'book notes.TXT' },
   { name: undefined, type: 'application/PDF', holds: [], to: 'book unknown.pdf' },
+  { name: 'Mr. Fox', type: 'text/plain', holds: [], to: 'book Mr. Fox.txt' },
+  { name: 'Walden', type: ZIP, holds: ['mimetype'], to: 'book Walden.epub' },
   { name: undefined, type: ZIP, holds: ['collection.anki21'], to: 'cards unknown.apkg ' },
   { name: 'new', type: ZIP, holds: ['collection.anki21b'], to: 'cards new ' },
   { name: 'a.zip', type: ZIP, holds: ['mimetype', 'manifest.json'], to: 'backup a.zip 222' },
