@@ -66,8 +66,11 @@ export const ARTICLE_END_CSS = `
 
 /** Important throughout, because the reader's own rules for headings and paragraphs are. */
 export const ARTICLE_CSS = `
+body.nuvik-article {
+  padding-top: 2em !important;
+}
 body.nuvik-article h1 {
-  margin: 0 -8px .9em !important;
+  margin: 0 0 .9em !important;
   font-weight: 700 !important;
   line-height: 1.30 !important;
   letter-spacing: -.01em !important;
