@@ -38,7 +38,7 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const fullHeight = wantsFullHeight && !hideLauncher
   const covered = props.panelOpen || fullHeight
   const percent = percentOf(props.percentage)
-  useArrowKeys(props.commands)
+  usePageTurnKeys(props.commands)
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
   useEscapeKey(visible && !props.bottomPanel, onToggle)
 
@@ -139,11 +139,14 @@ function BottomBar(props: ReaderChromeProps & { shown: boolean; percent: number 
 }
 
 /** For keys pressed while the focus is outside the reader page, which hears its own. */
-function useArrowKeys(commands: ReaderChromeProps['commands']): void {
+function usePageTurnKeys(commands: ReaderChromeProps['commands']): void {
   useEffect(() => {
     const turnPage = (event: KeyboardEvent) => {
       const turn = pageTurnOfKey(event)
-      if (turn) commands[turn]()
+      if (!turn) return
+      // The browser would scroll as well, whatever was clicked last.
+      event.preventDefault()
+      commands[turn]()
     }
     window.addEventListener('keydown', turnPage)
     return () => window.removeEventListener('keydown', turnPage)
