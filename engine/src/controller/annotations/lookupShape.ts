@@ -1,4 +1,5 @@
 import { svgElement } from '../../overlayer/svg'
+import { lineHeightOf } from '../../shared/lineHeight'
 import type { AnnotationBox } from '../../shared/renderer'
 
 const DEFAULT_COLOR = 'rgba(255,255,255,0.08)'
@@ -10,8 +11,6 @@ const UNDERLINE_COLOR = 'rgba(91,156,246,0.95)'
 /** Boxes that are no further apart than this touch each other. */
 const TOUCHING = 2
 const SAME_LINE = 1.5
-/** In pixels, where nothing can be measured. */
-const FALLBACK_LINE_HEIGHT = 28
 
 type Point = readonly [x: number, y: number]
 
@@ -111,15 +110,6 @@ function inferLineHeight(lines: AnnotationBox[]): number | undefined {
     return distance > 0.9 * height && distance <= 1.6 * height ? [distance] : []
   })
   return distances.length > 0 ? Math.min(...distances) : undefined
-}
-
-function lineHeightOf(element: Element): number {
-  const style = element.ownerDocument.defaultView?.getComputedStyle(element)
-  return (
-    Number.parseFloat(style?.lineHeight ?? '') ||
-    1.5 * Number.parseFloat(style?.fontSize ?? '') ||
-    FALLBACK_LINE_HEIGHT
-  )
 }
 
 /** The outline around strips that lie below each other, with rounded corners inside and outside. */

@@ -1,4 +1,5 @@
 import { clamp } from '../../shared/clamp'
+import { lineHeightOf } from '../../shared/lineHeight'
 import type { TouchState } from '../../shared/renderer'
 import { wait } from '../animation'
 import {
@@ -108,9 +109,17 @@ async function turnScreen(
     if (roomTowards(state, direction) <= WALL_TOL) return true
     distance = undefined
   }
-  const step = Math.min(roomTowards(state, direction), distance || pageLength(state))
+  const step = Math.min(roomTowards(state, direction), distance || screenStep(state))
   await moveTo(state, position(state) + direction * step, { animated: true })
   return false
+}
+
+/** A screen less two lines, since the edge may cut through one, which must come whole on the next. */
+function screenStep(state: PaginatorState): number {
+  const length = pageLength(state)
+  const paragraph = state.view?.document?.querySelector('p') ?? state.view?.document?.body
+  const overlap = paragraph ? 2 * lineHeightOf(paragraph) : 0
+  return length - Math.min(overlap, length / 4)
 }
 
 function roomTowards(state: PaginatorState, direction: Direction): number {
