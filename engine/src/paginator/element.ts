@@ -46,6 +46,9 @@ const LAYOUT_PROPERTIES: Record<string, string> = {
   'column-threshold': '--_column-threshold',
 }
 
+/** After two fingers on a trackpad, Safari sends no `scrollend`. */
+const REST_MS = 150
+
 /** Shows reflowable books, as pages or as one scrolled strip. What it does lies in the files beside. */
 export class Paginator extends HTMLElement implements Renderer {
   static readonly observedAttributes = [
@@ -291,6 +294,7 @@ export class Paginator extends HTMLElement implements Renderer {
     this.#colorScheme.removeEventListener('change', this.#recolor)
     stopMoves(state)
     cancelAnimationFrame(state.scroll.reportFrame)
+    clearTimeout(state.scroll.restTimer)
     clearTimeout(state.retryTimer)
     state.pin = null
     removeNeighbours(state)
@@ -305,6 +309,8 @@ export class Paginator extends HTMLElement implements Renderer {
 function followScroll(state: PaginatorState): void {
   const { scroll, cards } = state
   stopAtBookEnds(state)
+  clearTimeout(scroll.restTimer)
+  scroll.restTimer = window.setTimeout(() => restOnPage(state), REST_MS)
   if (scroll.animating || scroll.snapping || cards.layer?.active) return
   if (scroll.expected !== null && Math.abs(position(state) - scroll.expected) <= 1) return
   scroll.expected = null

@@ -53,6 +53,8 @@ export interface PaginatorState {
     turning: boolean
     /** The frame in which the last scroll events will be reported. */
     reportFrame: number
+    /** Ends a movement of the track whose end the browser does not tell. */
+    restTimer: number
   }
 
   readonly touch: {
@@ -161,6 +163,7 @@ export function createState(
       snapping: false,
       turning: false,
       reportFrame: 0,
+      restTimer: 0,
     },
     touch: {
       sequence: null,
