@@ -1,6 +1,7 @@
 import type { NavigationOrigin, ReaderLocation } from '../protocol'
 import type { ViewLocation } from '../shared/renderer'
 import { withoutSoftHyphens } from '../shared/text/softHyphens'
+import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
 
@@ -12,6 +13,7 @@ export function onRelocated(location: ViewLocation): void {
   const { tocItem, chapterLocation, cfi } = location
   // The view reports the same place again once it has counted the book's pages.
   const repeated = last && isSamePlace(location, last.location) ? last : undefined
+  if (!repeated && isFootNoteOpen()) closeFootNote()
   const origin = repeated?.origin ?? (isRearranging ? 'navigation' : page.origin)
   sendToHost('onRelocated', {
     chapterTitle: withoutSoftHyphens(tocItem?.label ?? ''),
