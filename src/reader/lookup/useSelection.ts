@@ -86,6 +86,13 @@ export function useSelection(options: SelectionOptions): SelectionControl {
     else close()
   }
 
+  /** The page has ended it already, and the user may be selecting anew: nothing there is cleared. */
+  function onSelectionCleared(): void {
+    if (selection.phase !== 'dragged') return
+    setSelection(NO_SELECTION)
+    commands.setCardVisible(false)
+  }
+
   // A dragged selection stays: its handles can turn pages.
   const closeOnPageTurn = useEffectEvent(() => {
     if (selection.phase === 'lookup' || selection.phase === 'highlight') close()
@@ -99,6 +106,7 @@ export function useSelection(options: SelectionOptions): SelectionControl {
     close,
     callbacks: {
       onSelectionEnd,
+      onSelectionCleared,
       onAnnotationClick: (highlight) => open({ phase: 'highlight', highlight }),
       onClick: () => (selection.phase === 'none' ? commands.setCardVisible(false) : close()),
     },

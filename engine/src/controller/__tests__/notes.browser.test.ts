@@ -66,6 +66,10 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   await note.view().next()
   expect(shownNotes(reader)).toEqual(['In Two, a ferry is a kettle.'])
 
+  // The tap that ends the selection does nothing else.
+  await finger.tap(placeOf(reader, 'boat'))
+  await reader.next('onClick')
+  expect(dialog.style.display).toBe('block')
   // A highlight under the tap does not answer it.
   await finger.tap(placeOf(reader, 'boat'))
   await reader.next('onFootnoteClose')

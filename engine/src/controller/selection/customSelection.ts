@@ -67,6 +67,11 @@ export function suppressClicks(): void {
   customSelection.suppressClickUntil = Date.now() + CLICK_SUPPRESSION_MS
 }
 
+/** A new press has begun, and its click is its own. */
+export function restoreClicks(): void {
+  customSelection.suppressClickUntil = 0
+}
+
 /** The click that follows a long press or the drag of a handle is no tap. */
 export function isClickSuppressed(): boolean {
   return Date.now() < customSelection.suppressClickUntil

@@ -3,6 +3,7 @@ import type { View } from '../../view'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
 import { listenForAutoPage, stopAutoPageSession } from './autoPage'
+import { listenForEndingTap } from './endingTap'
 import { attachHandleDragCapture } from './handleDrag'
 import { listenForLongPress } from './longPress'
 import { followMousePress, selectedDocuments } from './nativeSelection'
@@ -26,6 +27,7 @@ export function setSelectionHandler(view: View, doc: Document, index: number): v
   ensureSelectionCss(doc)
   followNativeSelection(view, doc, index)
   followMousePress(doc)
+  listenForEndingTap(doc)
   if (platform !== 'apple') doc.addEventListener('contextmenu', (event) => event.preventDefault())
   if (platform === 'android') {
     attachHandleDragCapture(doc)
