@@ -44,6 +44,8 @@ export interface SelectionPosition {
   top: number
   right: number
   bottom: number
+  /** Middle of the column that holds the box, on a page of two. */
+  columnCenter?: number
   /** Centres of the two selection handles, where there are any. */
   startAnchor?: ScreenPoint
   endAnchor?: ScreenPoint

@@ -49,7 +49,7 @@ export function SelectionActionBar(props: SelectionActionBarProps) {
         role="toolbar"
         aria-label="选中文字"
         data-side={placement && (placement.above ? 'above' : 'below')}
-        style={{ top: placement?.top }}
+        style={{ top: placement?.top, '--center': pos.columnCenter } as CSSProperties}
       >
         {onLookup && (
           <Action

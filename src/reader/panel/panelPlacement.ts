@@ -6,6 +6,8 @@ export interface FrameBox {
   top: number
   right: number
   bottom: number
+  /** Middle of the column that holds the box, on a page of two. */
+  columnCenter?: number
 }
 
 export interface SentenceBox extends FrameBox {
@@ -52,7 +54,10 @@ export function computePanelPlacement(input: PlacementInput): PanelPlacement | n
   const { sentenceRect, pos, viewportW, viewportH, safeTop = 0, safeBottom = viewportH } = input
   if (viewportW <= 0 || viewportH <= 0) return null
   const width = clamp(viewportW - SIDE_MARGINS, 0, MAX_WIDTH)
-  const column = { width, left: (viewportW - width) / 2 }
+  const middle = (viewportW - width) / 2
+  const beside = (pos?.columnCenter ?? 0.5) * viewportW - width / 2
+  const edge = SIDE_MARGINS / 2
+  const column = { width, left: clamp(beside, edge, viewportW - width - edge) }
   const tallest = viewportH * LOOKUP_PANEL_MAX_HEIGHT_RATIO
   const heightIn = (space: number) => Math.round(clamp(tallest, MIN_HEIGHT, Math.max(space, 0)))
 
@@ -66,7 +71,8 @@ export function computePanelPlacement(input: PlacementInput): PanelPlacement | n
   }
 
   if (input.placement === 'center') {
-    return { ...column, direction: 'center', anchor: 0, maxHeight: heightIn(safeBottom - safeTop) }
+    const maxHeight = heightIn(safeBottom - safeTop)
+    return { width, left: middle, direction: 'center', anchor: 0, maxHeight }
   }
   const box = sentenceRect ?? pos
   if (!box) {

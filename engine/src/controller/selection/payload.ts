@@ -71,7 +71,19 @@ export function getPosition(target: Range | Element): SelectionPosition {
     x: Math.max(...boxes.map(({ right }) => right)),
     y: Math.max(...boxes.map(({ bottom }) => bottom)),
   })
-  return { left: start.x, top: start.y, right: end.x, bottom: end.y }
+  const columnCenter = centerOfColumn(documentOf(target), start.x, end.x)
+  const box = { left: start.x, top: start.y, right: end.x, bottom: end.y }
+  return columnCenter === undefined ? box : { ...box, columnCenter }
+}
+
+/** Nothing for a page of one column, and for text that reaches into both. */
+function centerOfColumn(doc: Document, left: number, right: number): number | undefined {
+  const { columnWidth, columnGap } = doc.defaultView!.getComputedStyle(doc.documentElement)
+  const distance = Number.parseFloat(columnWidth) + Number.parseFloat(columnGap)
+  const isAcross = page.view?.renderer.scrollProp === 'scrollLeft'
+  if (!isAcross || Math.round(window.innerWidth / distance) !== 2) return undefined
+  if (right <= 0.5) return 0.25
+  return left >= 0.5 ? 0.75 : undefined
 }
 
 /** The sentence around a range, as it is kept with a staged word. */
