@@ -21,12 +21,13 @@ interface PageMarksOptions {
   settings: ReaderSettingValues
   /** The layout that the page really shows. */
   layout: ReadingMode
-  bookmarks: EpubBookmark[]
+  /** The bookmarks that are marked on their pages. */
+  ribbons: EpubBookmark[]
 }
 
 /** Gives the page all that it draws on the text, and again to every new frame. */
 export function usePageMarks(options: PageMarksOptions): ReaderBridgeCallbacks {
-  const { book, reader, frame, settings, layout, bookmarks } = options
+  const { book, reader, frame, settings, layout, ribbons } = options
   const { bridge, progress } = reader
   const bookId = book.meta.id
   const isReady = reader.state === 'ready'
@@ -45,8 +46,8 @@ export function usePageMarks(options: PageMarksOptions): ReaderBridgeCallbacks {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each layout draws its ribbons differently
   useEffect(() => {
-    if (readyFrame) bridge.loadBookmarks(bookmarks.map(({ cfi }) => ({ cfi })))
-  }, [bridge, readyFrame, bookmarks, layout])
+    if (readyFrame) bridge.loadBookmarks(ribbons.map(({ cfi }) => ({ cfi })))
+  }, [bridge, readyFrame, ribbons, layout])
 
   // Articles and the card and classic modes show no glosses, whatever the setting says.
   const { readingMode } = settings

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useEffectEvent, useState } from 'react'
+import type { EpubBookmark } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { READER_PAGE_THEMES } from '../appearance/pageThemes'
@@ -34,6 +35,8 @@ interface ReadingViewProps {
   onFailure: (message: string) => void
 }
 
+const NO_RIBBONS: EpubBookmark[] = []
+
 /** An open book with everything that lies over it. Each concern is a hook; this only joins them. */
 export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingViewProps) {
   const { id: bookId, articleDateKey } = book.meta
@@ -64,13 +67,15 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   // Until the page has reported, the progress is the saved one, which names no chapter.
   const location = { ...progress, chapterTitle, cfi: isReady ? progress.cfi : '' }
   const bookmarks = useBookmarks(bookId, location, commands, showToast)
+  // A ribbon would stick out under the top bar, which shows the mark as well.
+  const hidesRibbons = chrome.shown && layout !== 'classic'
   const markCallbacks = usePageMarks({
     book,
     reader,
     frame,
     settings,
     layout: applied.layout,
-    bookmarks: bookmarks.bookmarks,
+    ribbons: hidesRibbons ? NO_RIBBONS : bookmarks.bookmarks,
   })
   const listening = useListening({
     bookId,
@@ -102,7 +107,8 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
       articleDateKey && navigateTo(`${ROUTES.shortsJudge}?date=${articleDateKey}`),
   }
   const opening = focusCfi ? { cfi: focusCfi } : (book.savedProgress ?? {})
-  const showsRibbon = book.kind === 'book' && applied.layout === 'scrolled' && phase !== 'lookup'
+  const showsRibbon =
+    book.kind === 'book' && applied.layout === 'scrolled' && phase !== 'lookup' && !hidesRibbons
 
   return (
     <div
