@@ -61,7 +61,8 @@ test('after signing in the book is read aloud across an empty chapter to its end
   await signInToListen(page)
 
   await expect(page.locator('[data-tts-fab]')).toBeVisible()
-  await expect(page.locator('[data-tts-resume]')).toBeVisible({ timeout: 45_000 })
+  await expect(page.locator('[data-tts-fab]')).toBeHidden({ timeout: 45_000 })
+  await expect(page.locator('[data-tts-resume]')).toBeHidden()
   expect(asked.toSorted()).toEqual(SENTENCES.toSorted())
   expect((await page.content()).match(/<!--heard-->/g)).toHaveLength(SENTENCES.length)
 })

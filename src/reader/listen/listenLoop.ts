@@ -245,6 +245,8 @@ export class ListenLoop {
   #skipEmptySection(sectionIndex: number): void {
     if (!this.playback.isPlaying()) return
     if (sectionIndex === this.#emptySection) {
+      // After its last sentence there is nothing to go on with.
+      if (this.playback.getSnapshot().sentence) void this.clearProgress()
       this.stop()
       return
     }
