@@ -87,16 +87,16 @@ function addPart(
   const last = parts.at(-1)
   const find = (start: number, end = sentence.length) =>
     findPassage(sentence, words, { start, end })
-  const isFree = (place: { start: number; end: number }) =>
-    parts.every(({ start, end }) => place.end <= start || place.start >= end)
+  const first = find(0)
+  const isFree = parts.every(({ start, end }) => !first || first.end <= start || first.start >= end)
 
   const inside = last && {
     siblings: last.children,
     place: find(last.children.at(-1)?.end ?? last.start, last.end),
   }
   const behind = { siblings: parts, place: find(last?.end ?? 0) }
-  const anywhere = { siblings: parts, place: [find(0)].find((place) => place && isFree(place)) }
-  const ways = isNested ? [inside, behind, anywhere] : [behind, anywhere, inside]
+  const before = { siblings: parts, place: isFree ? first : undefined }
+  const ways = isNested ? [inside, behind, before] : [behind, before, inside]
   const { siblings, place } = ways.find((way) => way?.place) ?? {}
   if (!place) return
   siblings?.push({

@@ -102,6 +102,8 @@ export async function askModel<Answer extends object>(
   const second = await ask().catch((error) => {
     if (!first) throw error
   })
-  if (!first || !second) return first ?? second ?? Promise.reject(badModelOutput())
-  return countFaults(second) < countFaults(first) ? second : first
+  const isBetter = second && (!first || countFaults(second) < countFaults(first))
+  const best = isBetter ? second : first
+  if (!best) throw badModelOutput()
+  return best
 }
