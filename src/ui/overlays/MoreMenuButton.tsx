@@ -107,11 +107,13 @@ function placeAtColumnEdge(button: HTMLElement | null, itemCount: number): CSSPr
 function columnRight(button: HTMLElement | null): number | null {
   const header = button?.closest('header')
   const main = header?.parentElement?.querySelector(':scope > main')
+  if (!header || !main) return null
   // In a wide window the page's body spans it all, and only the header keeps to the column.
-  return header && main ? Math.min(innerRight(header), innerRight(main)) : null
+  const right = Math.min(header.getBoundingClientRect().right, main.getBoundingClientRect().right)
+  const gutter = Math.max(paddingRight(header), paddingRight(main))
+  return right - gutter
 }
 
-function innerRight(element: Element): number {
-  const padding = Number.parseFloat(getComputedStyle(element).paddingRight)
-  return element.getBoundingClientRect().right - padding
+function paddingRight(element: Element): number {
+  return Number.parseFloat(getComputedStyle(element).paddingRight)
 }
