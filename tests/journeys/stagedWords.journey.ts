@@ -144,6 +144,21 @@ test('a link shows from its other end and on the card; back closes one thing at 
   await page.goto('/#/study')
   await page.getByText(/轻触屏幕查看/).click()
   await expect(page.locator('.nuvik-detail')).toContainText(/跑.*近义dash.*常用词/s)
+
+  await page.goto('/#/staging')
+  await button(page, 'She wrote run down.').click()
+  await button(page, '编辑').click()
+  await page.getByRole('textbox', { name: '笔记' }).fill('后来写的')
+  await button(page, '返回').click()
+  await expect(dialog(page, '放弃修改？')).toBeVisible()
+  await button(page, '继续编辑').click()
+  await button(page, '保存').click()
+  await page.getByText('已保存', { exact: true }).waitFor()
+  await button(page, '返回').click()
+  await expect(page).toHaveURL(/#\/staging$/)
+  await page.goto('/#/study')
+  await page.getByText(/轻触屏幕查看/).click()
+  await expect(page.locator('.nuvik-detail')).toContainText(/近义dash.*后来写的/s)
 })
 
 test('words become cards with chosen and own senses, and the last step can be undone', async ({

@@ -3,7 +3,7 @@ import { type Card, cardWordOf, db, updateCard } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
-import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { DiscardDialog } from '../../ui/overlays/DiscardDialog'
 import { useToast } from '../../ui/overlays/useToast'
 import { useLoaded } from '../../ui/useLoaded'
 import { highlightWordParts } from '../../utils/text/textMarks'
@@ -131,18 +131,7 @@ export function CardEditor({ card, onExit, onSaved, ref }: CardEditorProps) {
         </>
       )}
       {peek.modal}
-      <ConfirmDialog
-        open={layer === 'discard'}
-        title="放弃修改？"
-        message="有未保存的修改，退出后不保留。"
-        cancelLabel="继续编辑"
-        confirmLabel="放弃"
-        onCancel={() => setLayer(null)}
-        onConfirm={() => {
-          setLayer(null)
-          onExit()
-        }}
-      />
+      <DiscardDialog open={layer === 'discard'} onStay={() => setLayer(null)} onDiscard={onExit} />
     </div>
   )
 }

@@ -9,6 +9,7 @@ import { IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { Icon } from '../../ui/icons/Icon'
+import { DiscardDialog } from '../../ui/overlays/DiscardDialog'
 import { useLeaving } from '../../ui/overlays/useLeaving'
 import { useToast } from '../../ui/overlays/useToast'
 import { underlineWordInText } from '../../utils/text/textMarks'
@@ -26,7 +27,7 @@ import './wordLinkPage.css'
 const WORD_LINK_PAGE_EXIT_MS = 260
 const MARKED_FORM = { color: 'var(--primary)', fontWeight: 700 }
 
-/** Edits one staged word's links and notes; what is not saved goes with the page. */
+/** Edits one staged word's links and notes. */
 export function WordLinkPage() {
   const wordId = Number(useParams().wordId) || 0
   const { state } = useLocation()
@@ -51,7 +52,8 @@ export function WordLinkPage() {
 }
 
 function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void }) {
-  const { shown, failed, saving, handlers, setNote, save } = useStagedAnnotations(word)
+  const { shown, isChanged, failed, saving, handlers, setNote, save } = useStagedAnnotations(word)
+  const [isAsking, setAsking] = useState(false)
   const siblings = useSiblings(word)
   const peek = usePeekedWord()
   const toast = useToast()
@@ -72,7 +74,7 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
   return (
     <PageFrame
       createdAt={word.createdAt}
-      onLeave={onLeave}
+      onLeave={isChanged ? () => setAsking(true) : onLeave}
       onSave={shown && !saving ? saveAndTell : undefined}
     >
       {failed && <StateMessage kind="error" title="加载失败" text="请返回后重试" />}
@@ -112,6 +114,7 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
         </>
       )}
       {peek.modal}
+      <DiscardDialog open={isAsking} onStay={() => setAsking(false)} onDiscard={onLeave} />
     </PageFrame>
   )
 }

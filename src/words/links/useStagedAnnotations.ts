@@ -3,6 +3,7 @@ import type { StagedWord } from '../../db/database'
 import { useLoaded } from '../../ui/useLoaded'
 import type { LinkEditHandlers } from './WordLinkPanel'
 import {
+  annotationsKey,
   applyEdits,
   dropEdits,
   hasLink,
@@ -20,6 +21,7 @@ export function useStagedAnnotations({ id, word }: StagedWord) {
   const [edits, setEdits] = useState(NO_EDITS)
   const [saving, setSaving] = useState(false)
   const shown = stored && applyEdits(stored, edits, word)
+  const isChanged = stored && shown && annotationsKey(shown) !== annotationsKey(stored)
 
   const handlers: LinkEditHandlers = {
     onAddLink(linked, type, toId) {
@@ -51,5 +53,5 @@ export function useStagedAnnotations({ id, word }: StagedWord) {
   }
 
   const setNote = (note: string) => setEdits((staged) => ({ ...staged, note }))
-  return { shown, failed, saving, handlers, setNote, save }
+  return { shown, isChanged, failed, saving, handlers, setNote, save }
 }

@@ -8,11 +8,11 @@ import {
   removeIncomingWordLinks,
   removeWordLink,
   type StagedWord,
-  saveWordNote,
   saveWordPairNote,
   type WordLinksByType,
 } from '../../db/database'
 import { addStagedWordFromDictionary } from '../../dictionary/senseCandidates'
+import { saveNoteAndCard } from './cardAnnotations'
 
 /** What the user has attached to a staged word. */
 interface WordAnnotations {
@@ -28,7 +28,7 @@ interface Link {
 }
 
 /** Edits that wait for the save button. Removals apply before adds. */
-interface StagedEdits {
+export interface StagedEdits {
   removals: Link[]
   /** A dictionary word has no target until it is saved. */
   adds: (Link & { toId: number | null })[]
@@ -73,6 +73,12 @@ export function applyEdits(
   return { note: edits.note ?? stored.note, links, pairNotes }
 }
 
+/** Differs as soon as there is something to save. */
+export function annotationsKey({ note, links, pairNotes }: WordAnnotations): string {
+  const linked = Object.entries(links).filter(([, refs]) => refs.length > 0)
+  return JSON.stringify([note.trim(), linked, [...pairNotes]])
+}
+
 export function hasLink(links: WordLinksByType, { word, type }: Link): boolean {
   return links[type]?.some((link) => isSameWord(link.word, word)) ?? false
 }
@@ -112,11 +118,11 @@ export async function saveEdits(self: OwnWord, edits: StagedEdits): Promise<stri
     if (toId === null) skipped.push(add)
     else await addWordLink(self.id, add.word, add.type, toId)
   }
-  if (edits.note !== undefined) await saveWordNote(self.id, edits.note)
-  for (const note of edits.pairNotes) {
-    if (skipped.some((add) => isSameLink(add, note))) continue
-    await saveWordPairNote(self.word, note.word, note.type, note.text)
+  const linked = dropEdits(edits, (edit) => skipped.some((add) => isSameLink(add, edit)))
+  for (const { word, type, text } of linked.pairNotes) {
+    await saveWordPairNote(self.word, word, type, text)
   }
+  await saveNoteAndCard(self.id, linked)
   return [...new Set(skipped.map(({ word }) => word))]
 }
 

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { makeCard } from '../../../../tests/fixtures/card'
 import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
 import { parseWordLinkGroups } from '../../../cards/back/linkGroups'
 import {
@@ -9,6 +10,7 @@ import {
   saveWordNote,
   saveWordPairNote,
 } from '../../../db/database'
+import { mergeNote } from '../cardAnnotations'
 import {
   applyEdits,
   NO_EDITS,
@@ -45,6 +47,37 @@ test('what is shown before a save is what is stored after it, also when it is re
   expect([...stored.pairNotes.values()]).toEqual(['slower'])
   expect((await readAnnotations(walk)).links).toEqual({ antonym: [{ word: 'run', toId: run.id }] })
   expect(await db.wordPairNotes.count()).toBe(1)
+})
+
+test('what changes on the word changes on its card, whose own links and lines stay', async () => {
+  const run = await save('run')
+  await saveWordNote(run.id, '常用')
+  const group = { type: 'synonym', label: '近义', fg: 'red', bg: 'red' }
+  const items = [{ word: 'Dash' }, { word: 'sprint', note: '卡片自己的' }]
+  const wordLinks = JSON.stringify([{ ...group, items }])
+  const cardId = await db.cards.add(makeCard({ id: 1, notes: '卡片上写的\n常用', wordLinks }))
+  await db.stagedWords.update(run.id, { cardId })
+
+  let edits = stageRemoval(NO_EDITS, { word: 'dash', type: 'synonym' })
+  edits = { ...edits, adds: [{ word: 'walk', type: 'antonym', toId: 7 }], note: '很常用' }
+  edits = stagePairNote(edits, { word: 'walk', type: 'antonym' }, '更慢')
+  await saveEdits(run, edits)
+  await saveEdits(run, edits)
+  const card = (await db.cards.get(cardId))!
+  expect(card.notes).toBe('卡片上写的\n很常用')
+  expect(parseWordLinkGroups(card.wordLinks)).toMatchObject([
+    { type: 'synonym', items: [{ word: 'sprint', note: '卡片自己的' }] },
+    { type: 'antonym', label: '反义', items: [{ word: 'walk', note: '更慢' }] },
+  ])
+})
+
+test.each([
+  ['a', '', 'new', 'a\nnew'],
+  ['banana', 'a', 'b', 'banana\nb'],
+  ['one\ntwo', 'one\ntwo', '', ''],
+  ['only here', 'same', 'same', 'only here'],
+])('a card says %j when its word went from %j to %j', (onCard, before, after, merged) => {
+  expect(mergeNote(onCard, before, after)).toBe(merged)
 })
 
 test('a word that the dictionary lacks gets neither link nor note', async () => {
