@@ -25,6 +25,9 @@ const readLabel = createLabelReader<Label>({
   NOTE: ['explanation', '注', '注释', '注意', '备注', '提示'],
 })
 
+/** Some models write everything in one row. */
+const LABEL_WITHIN_ROW = /[\s,;，；|]+(?=(?:PHRASE|POS|MEANING|SENSE|TRANSLATION)\s*[:：])/g
+
 /** A row this short may yet turn out to be a label. */
 const LONGEST_LABEL = 20
 
@@ -75,7 +78,10 @@ function readLines(answer: string, isWhole: boolean): Lines {
   const isJson = /^(?:```\w*\s*)?\{/.test(answer)
   const lines: Lines = {}
   let current: Label | undefined
-  for (const row of isJson ? jsonRows(answer, isWhole) : answer.split('\n')) {
+  const rows = isJson
+    ? jsonRows(answer, isWhole)
+    : answer.replace(LABEL_WITHIN_ROW, '\n').split('\n')
+  for (const row of rows) {
     const { label, value }: Partial<LabelledRow<Label>> = readLabel(row) ?? {}
     if (label) current = lines[label] ? undefined : label
     else if (current && lines[current] && !/[\p{L}\p{N}]/u.test(row)) current = undefined
@@ -113,7 +119,7 @@ function readPos(line = ''): string {
 
 /** The app shows no longer meaning, and none that ends as a sentence does. */
 function shortMeaning(line: string): string {
-  const meaning = line.replace(/^[a-z]+\.\s*/, '').replace(/[。.！!？?\s]+$/, '')
+  const meaning = line.replace(/^[a-z]+\.\s*|["“”]|[。.！!？?\s]+["”]?$/g, '')
   const plain = withoutNotes(meaning)
   const [firstOfSeveral = ''] = plain.split(/[；;，,、\n]/)
   const versions = [meaning, plain, firstOfSeveral]

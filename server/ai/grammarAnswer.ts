@@ -25,8 +25,13 @@ interface Part {
   children: Part[]
 }
 
-/** "- 主语 形式主语 | It", also as a row of a table or with a colon. */
-const PART_ROW = /^([^\p{L}]*)(\p{L}[^|｜:：]*)[|｜:：](.+)$/u
+type NamedWords = Pick<Part, 'type' | 'role' | 'label'> & { words: string }
+
+/** "主语 形式主语 | It", also as a row of a table or with a colon. */
+const PART_ROW = /^[^\p{L}]*(\p{L}[^|｜:：]*)[|｜:：](.+)$/u
+const HAN = /\p{Script=Han}+/gu
+/** Longer ones stand in a sentence about the structure. */
+const LONGEST_ROLE_NAME = 8
 
 const readLabel = createLabelReader({
   SUMMARY: ['结构', '句子结构', '分析', '概括', '总结'],
@@ -54,12 +59,10 @@ export function readGrammarAnswer(answer: string, sentence: string): GrammarAnsw
   for (const row of answer.split('\n')) {
     const labelled = readLabel(row)
     if (labelled && isChinese(labelled.value)) texts[labelled.label] ||= labelled.value.trim()
-    const [, marks = '', name = '', words = ''] = (!labelled && PART_ROW.exec(row)) || []
-    const role = readRole(name)
-    if (!role) continue
+    const named = labelled ? undefined : readRow(row)
+    if (!named) continue
     nodes += 1
-    // A model may add what the words mean.
-    addPart(parts, sentence, words.replace(/\p{Script=Han}+/gu, ' '), role, marks.includes('-'))
+    addPart(parts, sentence, named, /^[^\p{L}]*-/u.test(row))
   }
   const children = parts.sort((a, b) => a.start - b.start)
   const tree = normalizeGrammarTree(sentence, { type: 'MAIN', children })
@@ -67,8 +70,25 @@ export function readGrammarAnswer(answer: string, sentence: string): GrammarAnsw
   return { summary: texts.SUMMARY, translation: texts.TRANSLATION, tree, nodes }
 }
 
+/** The role and the words of a row; without a mark between them, they differ in their script. */
+function readRow(row: string): NamedWords | undefined {
+  const [, name = '', marked = ''] = PART_ROW.exec(row) ?? []
+  const [firstName = ''] = row.match(HAN) ?? []
+  const readings = [
+    [name, marked],
+    [firstName.length <= LONGEST_ROLE_NAME ? firstName : '', row],
+  ] as const
+  for (const [named, rest] of readings) {
+    const role = readRole(named)
+    // A model may add what the words mean.
+    const words = rest.replace(HAN, ' ')
+    if (role && /\p{L}/u.test(words)) return { ...role, words }
+  }
+  return undefined
+}
+
 function readRole(name: string): Pick<Part, 'type' | 'role' | 'label'> | undefined {
-  const [general = name.toLowerCase(), finer] = name.match(/\p{Script=Han}+/gu) ?? []
+  const [general = name.toLowerCase(), finer] = name.match(HAN) ?? []
   const [role] = ROLE_NAMES.find(([, pattern]) => pattern.test(general)) ?? []
   if (!role) return undefined
   const label = finer ?? (isChinese(general) && general !== role ? general : null)
@@ -80,8 +100,7 @@ function readRole(name: string): Pick<Part, 'type' | 'role' | 'label'> | undefin
 function addPart(
   parts: Part[],
   sentence: string,
-  words: string,
-  name: Pick<Part, 'type' | 'role' | 'label'>,
+  { words, ...name }: NamedWords,
   isNested: boolean,
 ): void {
   const last = parts.at(-1)

@@ -1,6 +1,8 @@
-/** A name with whatever marks a model puts around it, such as "**释义**：" or "2. Meaning (释义):". */
+/** A name with whatever marks a model puts around it: "**释义**：", "2. Meaning (释义) -", "| POS |". */
 const LABELLED_ROW =
-  /^[^\p{L}]*([\p{L} ]*\p{L})(?:\s*[(（][^)）]*[)）])?[^\p{L}:：]*(?:[:：][\s*]*(.*))?$/u
+  /^[^\p{L}]*([\p{L} ]*\p{L})(?:\s*[(（][^)）]*[)）])?(?:[^\p{L}\p{N}:：]*|[^\p{L}\p{N}]*?[:：|>–—-][\s*]*(.*))$/u
+/** The end of a table's cell or of an element. */
+const ROW_END = /\s*(?:\||<\/\w+>)\s*$/
 
 export interface LabelledRow<Label> {
   label: Label
@@ -18,7 +20,7 @@ export function createLabelReader<Label extends string>(
   return (row) => {
     const [, name = '', value = ''] = LABELLED_ROW.exec(row) ?? []
     const label = labels.get(name.toLowerCase())
-    return label && { label, value }
+    return label && { label, value: value.replace(ROW_END, '') }
   }
 }
 

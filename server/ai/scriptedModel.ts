@@ -23,15 +23,19 @@ const SCRIPTS: Record<string, (input: never, prompt: string) => string> = {
     return wanted.map((label) => `${label}: ${lines[label]}`).join('\n')
   },
 
-  /** The first word is the subject, the second the predicate, the rest an object that ends in a modifier. */
+  /**
+   * The first word is the subject, the second the predicate, the rest an object that ends in a modifier. In
+   * a shorter sentence they are made up, as happens with real models.
+   */
   grammar(sentence: string) {
     const words = sentence.split(' ')
+    const wordsFrom = (place: number) => words.slice(place).join(' ') || 'nothing'
     return `SUMMARY: 主谓宾结构。
 TRANSLATION: 译文：${sentence}
 主语 | ${words[0]}
 谓语 | ${words[1]}
-宾语 | ${words.slice(2).join(' ')}
-- 定语 | ${words.slice(4).join(' ')}`
+宾语 | ${wordsFrom(2)}
+- 定语 | ${wordsFrom(4)}`
   },
 
   /** The last word gets no question, as happens with real models. */

@@ -24,6 +24,14 @@ test.each([
     '```\n短语：put up with\n词性：动词\n释义：v. 忍受\n解释：这里说她忍了很久。\n翻译：她忍了他三年。\n```\n注：put 的过去式也是 put。',
   ],
   [
+    'a table',
+    '| 项目 | 内容 |\n|---|---|\n| PHRASE | put up with |\n| POS | v. |\n| MEANING | “忍受” |\n| SENSE | 这里说她忍了很久。 |\n| TRANSLATION | 她忍了他三年。 |',
+  ],
+  [
+    'all in one row',
+    'PHRASE: put up with, POS: v., MEANING: 忍受, SENSE: 这里说她忍了很久。 TRANSLATION: 她忍了他三年。',
+  ],
+  [
     'JSON with a straight quote in a text',
     '```json\n{"phrase": "put up with", "pos": "v.", "meaning": "忍受", "sense": "这里说她忍了很久。",\n"translation": "她忍了他三年。", "example": "She said "no".",}\n```',
   ],
@@ -74,6 +82,10 @@ test.each([
   [
     'a table, English roles and another order',
     '**结构**：主从复合句。\n翻译：他走时天在下雨。\n| Subject | it（天气） |\n| Predicate (谓语) | was raining. |\n| 时间状语从句 | when he left |\n|  - 主语 | he |\n|  - verb | left |',
+  ],
+  [
+    'no bars, and Chinese words behind',
+    '结构：主从复合句。\n翻译：他走时天在下雨。\n时间状语从句 When he left\n- 主语 he\n- 谓语 left（离开）\n主语（it）：天气\nwas raining —— 谓语',
   ],
 ])('a grammar answer is read: %s', (_, answer) => {
   expect(readGrammarAnswer(answer, 'When he left, it was raining.')).toMatchObject({
