@@ -353,6 +353,17 @@ test('the keyboard is enough to study', async ({ page }) => {
   }
 })
 
+test.describe('on a touch screen', () => {
+  test.use({ hasTouch: true })
+
+  test('the answer in focus gets no ring from a tap on the card', async ({ page }) => {
+    await study(page, cardsOf(DUE))
+    await page.touchscreen.tap(195, 300)
+    await expect(page.getByRole('button', { name: '良好' })).toBeFocused()
+    await expect(page.locator(':focus-visible')).toHaveCount(0)
+  })
+})
+
 test('Space reads a long answer to its end before it rates', async ({ page }) => {
   const text = 'a long definition '.repeat(150)
   const long = { back: buildSummaryHtml({ word: 'set', definitions: [{ pos: 'v.', text }] }) }

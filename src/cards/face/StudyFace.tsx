@@ -32,6 +32,8 @@ const SCROLL_STEP = 0.7
 
 /** Outlives the face, since a rating replaces it with the next card's. */
 let lastTap = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0, isFlipped: false }
+/** Whether the last step was a tap and not a key; unknown before the first one. */
+let isTapping: boolean | undefined
 
 /** A card as it is studied: first the word alone, after a tap its back and the rating keys. */
 export function StudyFace({
@@ -59,7 +61,10 @@ export function StudyFace({
       isFlipped ? '[data-usual]' : '[data-turn]',
     )
     const isBusyElsewhere = document.activeElement?.closest('[aria-modal], [role="menu"]')
-    if (!isBusyElsewhere) next?.focus({ preventScroll: true })
+    if (isBusyElsewhere) return
+    // After a tap on text the browser would draw its ring, which is only for the keyboard.
+    const hidesRing = isTapping ?? navigator.userActivation?.hasBeenActive === false
+    next?.focus({ preventScroll: true, focusVisible: hidesRing ? false : undefined })
   }, [isFlipped])
   const flip = (event: MouseEvent) => {
     if (!isFlipped && isPlainTap(event.nativeEvent)) onFlip()
@@ -129,8 +134,8 @@ function keepFromRating(event: KeyboardEvent, face: HTMLElement | null): void {
 
 /** When the first tap of a double tap has taken a step, the second must not take the next unseen. */
 function dropSecondTap(event: MouseEvent, isFlipped: boolean): void {
-  const isKey = event.detail === 0
-  if (isKey) return
+  isTapping = event.detail > 0
+  if (!isTapping) return
   const { timeStamp: at, clientX: x, clientY: y } = event
   const isDouble =
     at - lastTap.at < DOUBLE_TAP_MS && Math.hypot(x - lastTap.x, y - lastTap.y) < DOUBLE_TAP_PX
