@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { type Hole, mergeHoleRects } from './handleHoles'
 
 interface HandleHoleOverlayProps {
@@ -16,6 +17,12 @@ export function HandleHoleOverlay({
   zIndex = 50,
   enabled = true,
 }: HandleHoleOverlayProps) {
+  // The layer comes up under the finger that still selects, and can get that finger's click.
+  const isPressed = useRef(false)
+  const finishPress = () => {
+    if (isPressed.current) onClick?.()
+    isPressed.current = false
+  }
   if (!enabled) return null
   const areas = holes.length > 0 ? mergeHoleRects(holes, innerWidth, innerHeight) : [{ inset: 0 }]
   return areas.map((area, index) => (
@@ -24,7 +31,10 @@ export function HandleHoleOverlay({
       aria-hidden="true"
       data-hole-overlay=""
       style={{ ...area, position, zIndex, pointerEvents: 'auto' }}
-      onClick={onClick}
+      onPointerDown={() => {
+        isPressed.current = true
+      }}
+      onClick={finishPress}
     />
   ))
 }
