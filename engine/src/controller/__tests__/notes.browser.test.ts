@@ -76,6 +76,18 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   expect(dialog.style.display).toBe('none')
 })
 
+test.each<[string, (reader: ReaderFrame) => void]>([
+  ['a turned page', (reader) => reader.send('nextPage')],
+  ['a page that turns by itself', (reader) => void reader.view().renderer.next()],
+])('%s closes the note over it', async (_, turn) => {
+  const reader = await openInFrame(book)
+  await tapReference(reader)
+  await expect.poll(() => shownNotes(reader)).toBeDefined()
+  turn(reader)
+  await reader.next('onFootnoteClose')
+  expect(shownNotes(reader)).toBeUndefined()
+})
+
 test('the words of a note answer taps and carry highlights, also when it is opened again', async () => {
   const reader = await openInFrame(book)
   const note = inNote(reader)

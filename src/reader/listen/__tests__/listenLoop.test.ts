@@ -71,6 +71,24 @@ test('only the third failure in a row stops the listening', async () => {
   expect(spoken()).not.toContain('unheard')
 })
 
+test.each([
+  ['the last sentence leaves nothing to go on with', (_: ListenLoop) => {}, false],
+  ['a stop before it keeps the place', (loop: ListenLoop) => loop.stop(), true],
+])('%s', async (_, onSecond, isKept) => {
+  await savePosition('')
+  const { loop, stopped } = listenTo(['one', 'two'])
+  vi.mocked(speakSentence).mockImplementation(async (text) => {
+    if (text === 'two') onSecond(loop)
+    return 'ended'
+  })
+  loop.startHere()
+  await stopped()
+  await waitFor(async () => {
+    const { ttsPosition } = (await db.epubProgress.get(BOOK_ID)) ?? {}
+    expect([Boolean(ttsPosition), loop.hasProgress.get()]).toEqual([isKept, isKept])
+  })
+})
+
 test('a refusal for want of a sign-in stops at once', async () => {
   vi.mocked(getLastCloudTtsError).mockReturnValue(new CloudTtsError('AUTH', ''))
   const { loop, onError, stopped } = listenTo(['bad', 'unheard'])

@@ -29,6 +29,17 @@ test.each([
   expect(placement).toEqual({ direction, anchor, maxHeight, left: 16, width: 328 })
 })
 
+test.each([
+  ['in the left column', 0.25, 110],
+  ['in the right column', 0.75, 750],
+  ['in a narrow column, without leaving the window', 0.25, 16, 800],
+  ['over both columns', undefined, 430],
+])('the panel stands by its selection %s', (_, columnCenter, left, viewportW = 1280) => {
+  const pos = { ...box(50, 100), columnCenter }
+  const placement = computePanelPlacement({ viewportW, viewportH: 800, pos })
+  expect(placement).toMatchObject({ left, width: 420 })
+})
+
 test('the overlay covers everything but two overlapping holes', () => {
   const holes = [
     { cx: 20, cy: 100, r: 40 },

@@ -112,6 +112,20 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
   },
 )
 
+test('the tap that ends a selection does nothing else, and the next one counts at once', async () => {
+  const reader = await openInFrame(book)
+  await press(reader, placeOf(reader, 'w1x1x3'))
+  await finger.up()
+  await finger.tap(placeOf(reader, 'w0x0x1'))
+  await reader.next('onSelectionCleared')
+  await reader.next('onClick')
+  expect(lastSelection(reader)).toMatchObject({ text: 'w1x1x3', source: 'drag' })
+  reader.send('setCardVisible', false)
+  await reader.caughtUp()
+  await finger.tap(placeOf(reader, 'w0x0x1'))
+  await expect.poll(() => lastSelection(reader)).toMatchObject({ text: 'w0x0x1', source: 'tap' })
+})
+
 test('a handle in the corner of the page selects to its end, not on the next one', async () => {
   const reader = await openInFrame(book)
   await press(reader, placeOf(reader, 'w1x1x3'))
