@@ -45,6 +45,10 @@ function AppRouter({ children }: { children: ReactNode }) {
         .then(({ holdReaderPage }) => holdReaderPage())
         .catch(() => {})
       await import('../settings/backup/backupExport').catch(() => {})
+      // By far the largest download, so it comes last, unless a word is looked up before.
+      await import('../dictionary/dictionaryClient')
+        .then(({ ensureDictReady }) => ensureDictReady())
+        .catch(() => {})
     }, PRELOAD_AFTER_MS)
     return () => clearTimeout(timer)
   }, [])

@@ -11,10 +11,6 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
     run: async () => (await import('../db/books/articleJudgments')).applyPendingArticleJudgments(),
   },
   {
-    afterMs: 300,
-    run: async () => (await import('../dictionary/dictionaryClient')).ensureDictReady(),
-  },
-  {
     afterMs: 1200,
     run: async () => (await import('../dictionary/mdict/mdictBootstrap')).bootstrapMdict(),
   },

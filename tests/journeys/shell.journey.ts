@@ -46,6 +46,28 @@ test("after its arrow a page is gone from the browser's history", async ({ page 
   expect(await page.evaluate(() => history.state.idx)).toBe(0)
 })
 
+test('a tap is answered at once, while the code of its page is still coming', async ({ page }) => {
+  let send = () => {}
+  const sent = new Promise<void>((resolve) => {
+    send = resolve
+  })
+  await page.route('**/assets/BookshelfScreen*', async (route) => {
+    await sent
+    await route.continue()
+  })
+  await page.goto('/')
+  await expect(heading(page, 'Vantrel')).toBeVisible()
+  await button(page, '阅读').click()
+  await expect(button(page, '阅读')).toHaveAttribute('aria-current', 'page')
+  await expect(page.getByRole('progressbar', { name: '页面正在载入' })).toBeVisible()
+  await expect(heading(page, 'Vantrel')).toBeVisible()
+  await button(page, '阅读').click()
+  send()
+  await expect(heading(page, '书架')).toBeVisible()
+  await expect(page.getByRole('progressbar', { name: '页面正在载入' })).toBeHidden()
+  expect(await page.evaluate(() => history.state.idx)).toBe(1)
+})
+
 test('all tabs answer a tap and keep the bar', async ({ page }) => {
   await page.goto('/')
   for (const [name, title] of [

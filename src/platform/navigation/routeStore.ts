@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
-import { createEmitter } from '../../utils/store'
+import { createEmitter, createStore } from '../../utils/store'
+import { useStore } from '../../utils/useStore'
 
 /** The object that travels with a navigation; each screen reads the keys it knows. */
 export interface RouteState {
@@ -21,8 +22,11 @@ let currentPath = pathOfUrl(globalThis.location?.href ?? '')
 let currentState: RouteState | null = null
 let navigator: Navigator | null = null
 const changes = createEmitter()
+/** Where the last navigation leads while its page is not in view yet, else null. */
+const awaitedPath = createStore<string | null>(null)
 
 export function setRoute(path: string, state: unknown = null): void {
+  awaitedPath.set(null)
   const next = (state ?? null) as RouteState | null
   if (path === currentPath && next === currentState) return
   currentPath = path
@@ -48,13 +52,24 @@ export function useRouteState(): RouteState | null {
   return useSyncExternalStore(subscribeRoute, () => currentState)
 }
 
-export function registerNavigator(next: Navigator | null): void {
-  navigator = next
+/** The path of the page that is on its way, null when there is none; its code may take seconds. */
+export function useAwaitedPath(): string | null {
+  return useStore(awaitedPath)
 }
 
-/** Navigates from anywhere; does nothing before the router has mounted. */
+export function registerNavigator(next: Navigator | null): void {
+  navigator = next
+  awaitedPath.set(null)
+}
+
+/**
+ * Navigates from anywhere; does nothing before the router has mounted, nor when the same page is
+ * already on its way.
+ */
 export function navigateTo(path: string, options?: NavigateOptions): void {
-  navigator?.(path, options)
+  if (!navigator || (path === awaitedPath.get() && !options?.replace)) return
+  awaitedPath.set(path)
+  navigator(path, options)
 }
 
 /** The path in a URL's hash: "…/#/deck/5?x=1#frag" gives "/deck/5", no hash at all gives "". */

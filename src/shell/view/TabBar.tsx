@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
-import { useLocation, useNavigate } from 'react-router-dom'
+import { useLocation } from 'react-router-dom'
+import { barePath, navigateTo, useAwaitedPath } from '../../platform/navigation/routeStore'
 import { Icon } from '../../ui/icons/Icon'
 import { classNames } from '../../utils/classNames'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
@@ -15,8 +16,9 @@ const SQUASH: Keyframe[] = [
 
 /** The floating bar that leads to the four main pages. */
 export function TabBar({ hidden = false }: { hidden?: boolean }) {
-  const navigate = useNavigate()
-  const active = Math.max(0, tabIndexOf(useLocation().pathname))
+  const { pathname } = useLocation()
+  const awaited = tabIndexOf(barePath(useAwaitedPath() ?? pathname))
+  const active = awaited >= 0 ? awaited : Math.max(0, tabIndexOf(pathname))
   const fillRef = useRef<HTMLElement>(null)
   const shownIndex = useRef(active)
 
@@ -44,7 +46,7 @@ export function TabBar({ hidden = false }: { hidden?: boolean }) {
           aria-label={item.label}
           aria-current={index === active ? 'page' : undefined}
           onClick={() => {
-            if (index !== active) navigate(item.path)
+            if (index !== active) navigateTo(item.path)
           }}
         >
           <Icon name={item.icon} className="tab-bar-icon" />
