@@ -6,6 +6,7 @@ import {
   type VocabChangeBatch,
   writeSetting,
 } from '../../db/database'
+import { outsideLiveQuery } from '../../db/outsideLiveQuery'
 import { SETTINGS } from '../../db/settingKeys'
 import { parseJsonRecord } from '../../utils/json'
 import type { CocaFrequencyTable } from '../cocaFrequency'
@@ -30,7 +31,7 @@ export function detectAndWriteChanges(
     const changes = stored ? diffStatuses(stored, statuses) : []
     const times = await resolveChangeTimes(changes, table, { cards, revlogs })
     const now = Date.now()
-    await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
+    await writeAtOnce(async () => {
       // Another tab has logged these changes meanwhile.
       if ((await readSetting(SETTINGS.loggedWordStatuses)) !== storedText) return
       const steps = groupChanges(changes, (lemma) => times.get(lemma) ?? now, totalKnown)
@@ -57,7 +58,7 @@ export function writeMleChangeBatch(
   const netChange = words.length * direction
   return queueWrite(async () => {
     const counted = await countedTotal
-    await db.transaction('rw', db.vocabChangeLog, db.settings, async () => {
+    await writeAtOnce(async () => {
       // A total without an earlier test belongs to a lost record, and includes that baseline.
       const totalBefore = oldSize > 0 ? await readSetting(SETTINGS.loggedWordTotal) : null
       const totalAfter = counted ?? (totalBefore === null ? newSize : totalBefore + netChange)
@@ -79,4 +80,12 @@ export function writeMleChangeBatch(
       await writeSetting(SETTINGS.loggedWordTotal, totalAfter)
     })
   })
+}
+
+/**
+ * All or nothing, in a task of its own: after a read that was shared with a live query, Dexie may
+ * still take what follows for a part of that query, and refuse to write.
+ */
+function writeAtOnce(write: () => Promise<void>): Promise<void> {
+  return outsideLiveQuery(() => db.transaction('rw', db.vocabChangeLog, db.settings, write))
 }
