@@ -73,18 +73,22 @@ export function ChangeLogDayView({ day, sums, filter, cards, onClose }: ChangeLo
   } = useLogRead(useCallback(() => getChangeBatchesInRange(start, end), [start, end]))
   const listed = batches?.filter(({ source }) => !filter || source === filter) ?? []
   const [section] = groupByDay(listed)
+  const daySums = batches && sumsOfDay(sums, day, filter, listed)
   const filterLabel = VOCAB_LOG_FILTERS.find(({ source }) => source === filter)?.label
   return (
     <div>
       <div className="vlog-day-bar">
-        <DayPill
-          label={formatDayLabel(start)}
-          sums={batches && sumsOfDay(sums, day, filter, listed)}
-        />
+        <DayPill label={formatDayLabel(start)} sums={daySums} />
         <IconButton soft icon="close" size={16} label="返回全部" onClick={onClose} />
       </div>
       {!batches && <PendingRead failed={failed} onRetry={retry} />}
-      {batches?.length === 0 && <StateMessage icon="history" title="这一天没有足迹" />}
+      {batches?.length === 0 && (
+        <StateMessage
+          icon="history"
+          title="这一天没有足迹"
+          text={daySums?.change ? '忘记新学的词、删除卡片等，只计入总量' : undefined}
+        />
+      )}
       {batches && batches.length > 0 && !section && (
         <StateMessage
           icon="history"
