@@ -26,7 +26,8 @@ const readLabel = createLabelReader<Label>({
 })
 
 /** Some models write everything in one row. */
-const LABEL_WITHIN_ROW = /[\s,;，；|]+(?=(?:PHRASE|POS|MEANING|SENSE|TRANSLATION)\s*[:：])/g
+const LABEL_WITHIN_ROW =
+  /(?<=\p{L}[^\n]*)[ ,;，；|*]+(?=(?:PHRASE|POS|MEANING|SENSE|TRANSLATION)\s*[:：])/gu
 
 /** A row this short may yet turn out to be a label. */
 const LONGEST_LABEL = 20

@@ -24,6 +24,10 @@ test.each([
     '```\n短语：put up with\n词性：动词\n释义：v. 忍受\n解释：这里说她忍了很久。\n翻译：她忍了他三年。\n```\n注：put 的过去式也是 put。',
   ],
   [
+    'a numbered list',
+    '1. PHRASE: put up with\n2. POS: v.\n3. MEANING: 忍受\n4. SENSE: 这里说她忍了很久。\n5. TRANSLATION: 她忍了他三年。',
+  ],
+  [
     'a table',
     '| 项目 | 内容 |\n|---|---|\n| PHRASE | put up with |\n| POS | v. |\n| MEANING | “忍受” |\n| SENSE | 这里说她忍了很久。 |\n| TRANSLATION | 她忍了他三年。 |',
   ],
