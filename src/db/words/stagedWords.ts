@@ -23,17 +23,18 @@ export function normalizeSentence(sentence: string | null | undefined): string {
 
 /** What the word means in its sentence; a sentence that was saved by itself has none. */
 export function stagedDefinitions(word: StagedWord): CardDefinition[] {
-  return isDefinedByItself(word) ? [] : parseStoredDefinitions(word.definition)
+  return isSentenceAlone(word) ? [] : parseStoredDefinitions(word.definition)
 }
 
 /** Whether the pages of its book mark the word; for a sentence saved by itself only on request. */
 export function isMarkedInReader(word: StagedWord): boolean {
-  return word.highlightInReader ?? !isDefinedByItself(word)
+  return word.highlightInReader ?? !isSentenceAlone(word)
 }
 
-/** Former versions stored a sentence that was saved by itself as its own definition. */
-function isDefinedByItself({ definition, exampleSentence }: StagedWord): boolean {
-  return Boolean(definition) && definition === exampleSentence
+/** Whether a sentence was saved by itself; former versions stored it as its own definition. */
+function isSentenceAlone(saved: NewStagedWord): boolean {
+  const { definition, exampleSentence, highlightInReader } = saved
+  return definition ? definition === exampleSentence : highlightInReader === false
 }
 
 export async function addStagedWord(word: NewStagedWord): Promise<number> {
@@ -46,8 +47,10 @@ export function upsertStagedWord(word: NewStagedWord): Promise<{ id: number; cre
   return db.transaction('rw', db.stagedWords, async () => {
     const known = await wordsLike(word.word)
       .filter(
-        ({ bookId, exampleSentence }) =>
-          bookId === word.bookId && normalizeSentence(exampleSentence) === sentence,
+        (saved) =>
+          saved.bookId === word.bookId &&
+          normalizeSentence(saved.exampleSentence) === sentence &&
+          isSentenceAlone(saved) === isSentenceAlone(word),
       )
       .first()
     if (known) return { id: known.id, created: false }

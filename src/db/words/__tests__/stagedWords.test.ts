@@ -64,6 +64,13 @@ test('the history of a word leaves out the place that the reader looks at', asyn
   expect(await cfis('book', 'elsewhere')).toEqual(['b', 'a'])
 })
 
+test('a sentence saved by itself leaves room for its first word', async () => {
+  const alone = makeStagedWord({ word: 'they', definition: '', highlightInReader: false })
+  for (const saved of [alone, makeStagedWord({ word: 'they' }), alone]) await addStagedWord(saved)
+  expect(await db.stagedWords.count()).toBe(2)
+  expect(await getStagedWordsWithCounts(1)).toMatchObject([{ word: 'they' }])
+})
+
 test('a sentence that former versions saved as its own definition has none and marks no word', async () => {
   const exampleSentence = 'She went\nhome.'
   await addStagedWord(makeStagedWord({ word: 'she', exampleSentence, definition: exampleSentence }))
