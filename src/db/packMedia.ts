@@ -1,10 +1,11 @@
 import { createSerialQueue } from '../utils/async'
 import { parseJsonRecord } from '../utils/json'
-import { collectImageRefs, collectSoundRefs } from '../utils/markup/mediaNames'
+import { collectMediaRefs } from '../utils/markup/mediaNames'
 import { getMediaRecord, invalidateMediaUrls } from './media'
 import { db, type StoredBytes } from './schema'
 import { SETTINGS } from './settingKeys'
 import { readSetting } from './settings'
+import { holdsBytes } from './storedBytes'
 
 export interface PackFile {
   filename: string
@@ -41,7 +42,7 @@ export async function addPackFiles(files: PackFile[]): Promise<StoredFile[]> {
     for (const [index, file] of waiting.entries()) {
       const { at, filename, originalName, bytes } = file
       const data = known[index]
-      if (data && !(await hasBytes(data, bytes))) {
+      if (data && !(await holdsBytes(data, bytes))) {
         renamed.push({ ...file, filename: numberFileName(originalName, attempt) })
       } else stored[at] = { filename, isNew: !data }
     }
@@ -71,13 +72,6 @@ function addUnderFreeNames(files: PackFile[]): Promise<(StoredBytes | undefined)
   })
 }
 
-async function hasBytes(data: StoredBytes, bytes: Uint8Array): Promise<boolean> {
-  const stored = data instanceof Blob ? data : new Blob([data])
-  if (stored.size !== bytes.length) return false
-  const other = new Uint8Array(await stored.arrayBuffer())
-  return bytes.every((byte, at) => byte === other[at])
-}
-
 /** "cat.jpg" becomes "cat (2).jpg". */
 function numberFileName(filename: string, number: number): string {
   return filename.replace(/(\.[^.]*)?$/, (extension) => ` (${number})${extension}`)
@@ -92,9 +86,7 @@ export async function deleteUnnamedFiles(filenames: Iterable<string>): Promise<v
   while (unnamed.size > 0) {
     const cards = await db.cards.where('id').above(lastId).limit(CARDS_PER_READ).toArray()
     if (cards.length === 0) break
-    for (const name of [...collectSoundRefs(cards), ...collectImageRefs(cards)]) {
-      unnamed.delete(fileOf(name))
-    }
+    for (const name of collectMediaRefs(cards)) unnamed.delete(fileOf(name))
     lastId = cards.at(-1)!.id
   }
   if (unnamed.size === 0) return

@@ -3,7 +3,6 @@ import { stopCardAudio } from '../cards/media/cardAudio'
 import { setCardAudioUrl } from '../cards/media/cardMedia'
 import {
   type AudioSource,
-  bookDataToArrayBuffer,
   buildSummaryHtml,
   type Card,
   cardWordOf,
@@ -18,6 +17,7 @@ import {
   storeMedia,
   ttsFailureKind,
 } from '../db/database'
+import { holdsBytes } from '../db/storedBytes'
 import { ensureDictReady, isDictReady, lookupWord } from '../dictionary/dictionaryClient'
 import { cleanPhonetic } from '../dictionary/glossLines'
 import { phoneticOf } from '../dictionary/phoneticOf'
@@ -50,8 +50,8 @@ export async function repairPronunciation(
   try {
     const { blob, source } = await downloadPronunciation(word)
     const stored = await getMediaRecord(filename)
-    const changed =
-      !stored || !sameBytes(await bookDataToArrayBuffer(stored.data), await blob.arrayBuffer())
+    const bytes = new Uint8Array(await blob.arrayBuffer())
+    const changed = !stored || !(await holdsBytes(stored.data, bytes))
     stopPronunciation()
     stopCardAudio()
     await storeMedia(filename, blob, 'audio/mpeg', undefined, source)
@@ -79,12 +79,6 @@ export function repairResultText(repair: PronunciationRepair, phoneticFilled = f
   if (repair.changed) return phoneticFilled ? '发音已更新，并补上音标' : '发音已更新'
   if (phoneticFilled) return '已补上音标'
   return repair.source === 'dict' ? '当前已是真人录音' : '发音已是最新'
-}
-
-export function sameBytes(a: ArrayBuffer, b: ArrayBuffer): boolean {
-  if (a.byteLength !== b.byteLength) return false
-  const other = new Uint8Array(b)
-  return new Uint8Array(a).every((byte, i) => byte === other[i])
 }
 
 /** Points every sound tag of one file to another. */

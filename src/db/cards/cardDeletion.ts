@@ -1,4 +1,4 @@
-import { collectImageRefs, collectSoundRefs } from '../../utils/markup/mediaNames'
+import { collectMediaRefs } from '../../utils/markup/mediaNames'
 import { isMasteredRevlog } from '../days'
 import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
@@ -51,9 +51,7 @@ async function filesOfPackCards(cardIds: number[]): Promise<Set<string>> {
   for (let start = 0; start < cardIds.length; start += DELETE_BATCH) {
     const cards = await db.cards.bulkGet(cardIds.slice(start, start + DELETE_BATCH))
     const fromPacks = cards.filter((card) => card?.guid !== undefined) as Card[]
-    for (const name of [...collectSoundRefs(fromPacks), ...collectImageRefs(fromPacks)]) {
-      files.add(name)
-    }
+    for (const name of collectMediaRefs(fromPacks)) files.add(name)
   }
   return files
 }

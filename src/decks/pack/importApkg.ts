@@ -10,7 +10,7 @@ import {
   readImportedCardKeys,
   UNSTUDIED,
 } from '../../db/database'
-import { imageNamesIn, renameMedia, soundNamesIn } from '../../utils/markup/mediaNames'
+import { collectMediaRefs, renameMedia } from '../../utils/markup/mediaNames'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import { throwIfAborted } from './cancellation'
 import { renderApkgCard } from './cardTemplates'
@@ -167,10 +167,7 @@ async function renderUnseenCards(
       seen.add(guid)
       const front = rewriteMediaRefs(rendered.front, mediaIndex)
       const back = rewriteMediaRefs(rendered.back, mediaIndex)
-      for (const side of [front, back]) {
-        for (const name of soundNamesIn(side)) files.add(name)
-        for (const name of imageNamesIn(side)) files.add(name)
-      }
+      for (const name of collectMediaRefs([{ front, back }])) files.add(name)
       cards.push({
         guid,
         front,

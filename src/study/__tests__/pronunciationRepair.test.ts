@@ -11,7 +11,6 @@ import {
   phoneticToBackfill,
   repairResultText,
   rewriteSoundTag,
-  sameBytes,
   withRenamedSound,
 } from '../pronunciationRepair'
 
@@ -77,13 +76,6 @@ test('the back of a card keeps its word when it gets its phonetic', () => {
   expect(backfillCardPhonetic({ ...card, phonetic: 'ran' }, 'rʌn')).toBeNull()
   const former = '<div class="definition-content">跑</div><div class="ex-content">I run.</div>'
   expect(backfillCardPhonetic({ ...card, back: former }, 'rʌn')).toEqual({ phonetic: 'rʌn' })
-})
-
-test('audio is compared byte by byte', () => {
-  const bytes = (...values: number[]) => new Uint8Array(values).buffer
-  expect(sameBytes(bytes(1, 2), bytes(1, 2))).toBe(true)
-  expect(sameBytes(bytes(1, 2), bytes(1, 3))).toBe(false)
-  expect(sameBytes(bytes(1, 2), bytes(1, 2, 3))).toBe(false)
 })
 
 vi.mock('../../dictionary/dictionaryClient')

@@ -40,6 +40,11 @@ export function collectImageRefs(cards: CardSides[]): string[] {
   return collect(cards, imageNamesIn)
 }
 
+/** The names of all sounds and pictures, each once. */
+export function collectMediaRefs(cards: CardSides[]): Set<string> {
+  return new Set([...collectSoundRefs(cards), ...collectImageRefs(cards)])
+}
+
 /** Puts a URL in the place of each picture's file name; a picture without one stays as it is. */
 export function replaceImageNames(
   html: string,

@@ -2,7 +2,7 @@ import { addMediaFiles, addPackFiles } from '../../../db/database'
 import { SETTINGS } from '../../../db/settingKeys'
 import { type ApkgMediaMap, getMimeType, rewriteMediaRefs } from '../../../decks/pack/packMedia'
 import { parseJsonRecord } from '../../../utils/json'
-import { collectImageRefs, collectSoundRefs, renameMedia } from '../../../utils/markup/mediaNames'
+import { collectMediaRefs, renameMedia } from '../../../utils/markup/mediaNames'
 import {
   type BackupCardEntry,
   type BackupMediaEntry,
@@ -30,8 +30,7 @@ export async function restoreMedia(
 ): Promise<{ cards: BackupCardEntry[]; newNames: ReadonlyMap<string, string> }> {
   const mediaMap = settings.find(({ key }) => key === SETTINGS.packMediaMap.key)?.value
   const cards = nameNumberedPictures(cardSchedule, parseJsonRecord(mediaMap) as ApkgMediaMap)
-  const packCards = cards.map(sidesOf)
-  const ofPacks = new Set([...collectSoundRefs(packCards), ...collectImageRefs(packCards)])
+  const ofPacks = collectMediaRefs(cards.map(sidesOf))
 
   const infos = new Map(listed.map((info) => [info.filename, info]))
   const newNames = new Map<string, string>()
