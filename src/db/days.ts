@@ -28,9 +28,15 @@ export function todayRange(now = Date.now()): { start: number; end: number } {
 
 type DueFields = Pick<Card, 'type' | 'queue' | 'nextReviewAt'>
 
+/** A card that was put away for good, such as a mastered one, which is hidden instead of being deleted. */
+export function isSuspended({ nextReviewAt }: Pick<Card, 'nextReviewAt'>): boolean {
+  return nextReviewAt === -1
+}
+
 /** Learning cards wait for their minute, review cards for their day. */
-export function isCardDue({ type, queue, nextReviewAt }: DueFields, now = Date.now()): boolean {
-  if (nextReviewAt === -1) return false
+export function isCardDue(card: DueFields, now = Date.now()): boolean {
+  const { type, queue, nextReviewAt } = card
+  if (isSuspended(card)) return false
   if (type === CardType.New && queue === CardQueue.New) return true
   if (isLearningCard({ type })) return nextReviewAt <= now
   if (type === CardType.Review && queue === CardQueue.Review) {
@@ -40,14 +46,15 @@ export function isCardDue({ type, queue, nextReviewAt }: DueFields, now = Date.n
 }
 
 /** Whether a review card falls due tomorrow. */
-export function isDueSoon({ type, queue, nextReviewAt }: DueFields, now = Date.now()): boolean {
+export function isDueSoon(card: DueFields, now = Date.now()): boolean {
+  const { type, queue, nextReviewAt } = card
   if (type !== CardType.Review || queue !== CardQueue.Review) return false
-  if (nextReviewAt === -1 || nextReviewAt === 0) return false
+  if (isSuspended(card) || nextReviewAt === 0) return false
   return dateKey(nextReviewAt) === dateKey(addDays(startOfDay(now), 1))
 }
 
 export function formatDueTime(card: DueFields, now = Date.now()): string {
-  if (card.nextReviewAt === -1) return '挂起'
+  if (isSuspended(card)) return '挂起'
   if (card.nextReviewAt === 0) return '新卡'
   if (card.type === CardType.New && card.queue === CardQueue.New) return '新卡'
   return isCardDue(card, now) ? '已到期' : dateKey(card.nextReviewAt)

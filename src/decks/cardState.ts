@@ -1,4 +1,4 @@
-import { type Card, CardType, MATURITY_SECS } from '../db/database'
+import { type Card, CardType, isSuspended, MATURITY_SECS } from '../db/database'
 
 type CardState = 'new' | 'learning' | 'relearning' | 'young' | 'mature' | 'suspended'
 
@@ -31,7 +31,7 @@ export function cardStateColor(card: Pick<Card, 'type' | 'interval'>): string {
 
 /** The colour of a card's mark in the list of a deck. */
 export function deckCardStateColor(card: Pick<Card, 'type' | 'interval' | 'nextReviewAt'>): string {
-  return DECK_CARD_STATE_COLORS[card.nextReviewAt === -1 ? 'suspended' : learnedState(card)]
+  return DECK_CARD_STATE_COLORS[isSuspended(card) ? 'suspended' : learnedState(card)]
 }
 
 function learnedState({ type, interval }: Pick<Card, 'type' | 'interval'>): CardState {

@@ -3,6 +3,7 @@ import {
   type CardProgress,
   cardWordOf,
   db,
+  isSuspended,
   readCardProgress,
   readReviewLog,
   revlogWatermark,
@@ -121,7 +122,7 @@ async function listCards(ranked: readonly RankedCard[], limit: number) {
     const batch = ranked.slice(start, start + limit)
     const cards = await db.cards.bulkGet(batch.map(({ cardId }) => cardId))
     cards.forEach((card, i) => {
-      if (!card || card.nextReviewAt === -1 || !cardWordOf(card)) return
+      if (!card || isSuspended(card) || !cardWordOf(card)) return
       stats.push({ ...textsOf(card), ...batch[i]! })
     })
   }

@@ -1,3 +1,4 @@
+import { isSuspended } from '../days'
 import { type ArticleJudgment, db, type NewRecord } from '../schema'
 import { SETTINGS } from '../settingKeys'
 import { readSetting } from '../settings'
@@ -76,8 +77,8 @@ async function applyJudgment(id: number, now: number): Promise<keyof AppliedJudg
   const card = await db.cards.get(cardId)
   const logs = db.revlogs.where('cardId').equals(cardId)
   const studiedSince = await logs.filter(({ reviewAt }) => reviewAt > judgedAt).count()
-  // A suspended card was put away for good and must not come back through an article.
-  if (!card || card.nextReviewAt === -1 || studiedSince) {
+  // A suspended card must not come back through an article.
+  if (!card || isSuspended(card) || studiedSince) {
     await markJudgmentDropped(id)
     return 'dropped'
   }

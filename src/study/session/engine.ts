@@ -3,6 +3,7 @@ import {
   type DueCards,
   dailyInit,
   db,
+  isSuspended,
   rateCard,
   readSetting,
   revlogWatermark,
@@ -200,7 +201,7 @@ export function createStudyEngine(scopeKey: string) {
       const outcome = await db.transaction('rw', RATING_TABLES, async () => {
         const stored = await db.cards.get(currentCard.id)
         // Deleted meanwhile, or rated by another window or an article: one review counts once.
-        if (!stored || isHidden(stored) || stored.lastReviewAt !== currentCard.lastReviewAt) {
+        if (!stored || isSuspended(stored) || stored.lastReviewAt !== currentCard.lastReviewAt) {
           return null
         }
         const card = { ...currentCard, ...schedulingFieldsOf(stored) }
@@ -236,7 +237,7 @@ export function createStudyEngine(scopeKey: string) {
         const { prevCard, revlogId, ratedAt } = undo
         const [written, record] = await db.transaction('rw', RATING_TABLES, async () => {
           const stored = await db.cards.get(prevCard.id)
-          if (stored?.lastReviewAt !== ratedAt || isHidden(stored)) {
+          if (stored?.lastReviewAt !== ratedAt || isSuspended(stored)) {
             throw new Error('The card has changed elsewhere')
           }
           await undoRate(prevCard.id, schedulingFieldsOf(prevCard), revlogId)
@@ -351,11 +352,6 @@ export function createStudyEngine(scopeKey: string) {
       session = { ...session, paused: false, lastActivityAt: Date.now() }
     },
   }
-}
-
-/** A mastered card is hidden instead of being deleted. */
-function isHidden({ nextReviewAt }: Card): boolean {
-  return nextReviewAt === -1
 }
 
 function nextDayAfter(now: number): number {
