@@ -7,7 +7,7 @@ const RECORD_VERSION = 4
 const OPEN_TIMEOUT_MS = 2000
 
 /** Page counts of one book at one type size, kept between openings. */
-export interface PageCountRecord extends PageCountBasis {
+interface PageCountRecord extends PageCountBasis {
   /** The book's name in this cache, "_" and the type size in pixels. */
   id: string
   version: number
@@ -18,7 +18,7 @@ export interface PageCountRecord extends PageCountBasis {
 }
 
 /** What the counts rest on; older records lack it. */
-export interface PageCountBasis {
+interface PageCountBasis {
   layout?: PageLayout
   /** Saves the next opening the counting of the book's pictures. */
   estimate?: PageEstimate

@@ -45,15 +45,6 @@ function readStoredTheme(): ThemeMode {
   }
 }
 
-/** Whether the user ever chose a theme; until then the default is in force and not stored. */
-export function isThemeChosen(): boolean {
-  try {
-    return localStorage.getItem(THEME_KEY) !== null
-  } catch {
-    return false
-  }
-}
-
 export function setTheme(mode: ThemeMode): void {
   if (mode === state.mode) return
   state = { ...state, mode }
