@@ -13,7 +13,7 @@ export function dictionaryFiles(): Plugin {
     name: 'vantrel-dictionary-files',
     configResolved: prepareDictionaries,
     async writeBundle({ dir = 'dist' }) {
-      // Here and not in the copy, since it takes seconds and the folder stays as it is.
+      // Packed here and not in the copy: it takes seconds, and this folder outlives the build.
       await packFolder(DICTIONARY_FOLDER)
       cpSync(DICTIONARY_FOLDER, join(dir, 'dictionaries'), {
         recursive: true,

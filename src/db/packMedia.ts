@@ -52,7 +52,7 @@ export async function addPackFiles(files: PackFile[]): Promise<StoredFile[]> {
   return stored
 }
 
-/** The bytes behind the names that are taken; files with other names are stored. */
+/** Stores the files whose names are free, and resolves with the data behind the names that are taken. */
 function addUnderFreeNames(files: PackFile[]): Promise<(StoredBytes | undefined)[]> {
   return db.transaction('rw', db.media, async () => {
     const known = await Promise.all(files.map(({ filename }) => getMediaRecord(filename)))

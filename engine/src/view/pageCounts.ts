@@ -11,7 +11,7 @@ const SLICE_MS = 8
 const RESTORE_WAIT_MS = 2000
 /** Bars of the system come and go, and take at most so much of the page's height. */
 const SYSTEM_BARS_SHARE = 0.15
-/** Of a page whose style says nothing, in pixels. */
+/** In pixels, for a page whose style names no type size. */
 const DEFAULT_TYPE_SIZE = 16
 
 /**

@@ -4,7 +4,10 @@ import type { Card } from '../schema'
 
 const LONGEST_WORD = 50
 
-/** Like the other patterns here it runs to the end where nothing closes it, so it never runs twice. */
+/**
+ * Like the other patterns here, it takes an unclosed tag up to the end of the text. Otherwise the search
+ * for its end would begin anew at every further tag.
+ */
 export const LINE_BREAK = /<br\b[^>]*(?:>|$)|\n|\r/gi
 
 /** The word that a card teaches. */

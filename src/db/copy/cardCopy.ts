@@ -4,7 +4,7 @@ import { type Card, db } from '../schema'
 import { CARD_COPY, type Columns, packColumns, readCopy, storeCopy } from './copyDatabase'
 import { type ReviewLog, readReviewLog } from './reviewCopy'
 
-/** What a card's reviews have made of it, as far as no index tells it. */
+/** The results of a card's reviews that no index holds. */
 export type CardProgress = Pick<Card, 'interval' | 'lapses'>
 
 interface CopiedCard extends CardProgress, Pick<Card, 'id'> {
@@ -17,7 +17,7 @@ const NO_CARDS: Columns<CopiedCard> = { id: NONE, interval: NONE, lapses: NONE, 
 
 const CARDS_AT_ONCE = 250
 
-/** Fewer are read from their table each time. */
+/** With fewer outdated cards the copy is not renewed: they are read from their table each time. */
 const FEWEST_TO_COPY = 250
 
 const queueRead = createSerialQueue()

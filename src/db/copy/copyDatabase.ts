@@ -10,7 +10,7 @@ export type Columns<Row> = Record<keyof Row, PackedNumbers>
 /** What the figures need of all records of one table. */
 interface Copy<Row> {
   name: string
-  /** That of the main database, where an upgrade may change any record. */
+  /** The main database's version, since an upgrade of it may change any record. */
   version: number
   /** Another one after every expiry, so that nothing read before it is stored after it. */
   generation: number
@@ -63,7 +63,7 @@ export function expireCardCopy(): Promise<void> {
 
 export const CARD_COPY = 'cards'
 
-/** `empty` tells the fields. Leaves the page free between them. */
+/** Packs the fields that `empty` has, and yields to the page after each of them. */
 export async function packColumns<Row extends object>(
   rows: Row[],
   empty: Columns<Row>,

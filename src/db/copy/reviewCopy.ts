@@ -21,7 +21,7 @@ const NO_REVIEWS: Columns<CopiedReview> = {
   isArticle: NONE,
 }
 
-/** Fewer of the newest reviews are read from the log each time. */
+/** With fewer new reviews the copy is not renewed: they are read from the log each time. */
 const FEWEST_TO_COPY = 1000
 
 /** So many are copied before they are stored, as the app may be closed meanwhile. */
@@ -38,7 +38,7 @@ export interface ReviewLog {
   forEachBatch: (visit: (reviews: CopiedReview[]) => void) => Promise<void>
 }
 
-/** As it is now; calls that come together share the answer. */
+/** Reads the log as it is now; calls that arrive together share the answer. */
 export const readReviewLog = shareNextRun(() => outsideLiveQuery(readLog))
 
 export async function readReviews(): Promise<CopiedReview[]> {

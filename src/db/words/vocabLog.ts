@@ -77,7 +77,7 @@ export function changeOfTotal(
 }
 
 /**
- * They are recorded because the log alone can't tell them: some changes have no batch, such as the
+ * Reads the recorded totals. The log alone can't tell them: some changes have no batch, such as the
  * loss of a deleted card's word.
  */
 export async function getDayTotals(): Promise<DayTotals> {

@@ -27,7 +27,7 @@ export async function clearTtsPosition(bookId: number): Promise<void> {
   await storeTtsPosition(bookId, '')
 }
 
-/** Beside the place in the book: a change of the book's own record would store its whole file anew. */
+/** Stored with the place in the book: a change of the book's own record would store its whole file anew. */
 async function storeTtsPosition(bookId: number, ttsPosition: string): Promise<void> {
   await db.epubProgress.update(bookId, { ttsPosition }).catch(logFailure)
 }

@@ -215,7 +215,7 @@ export function createStudyEngine(scopeKey: string) {
       return true
     })
     if (isRated) {
-      // Not only now and then: the browser may end the page at any moment.
+      // After every rating, since the browser may end the page at any moment.
       void writeStatistics()
       return
     }

@@ -8,7 +8,7 @@ interface CardSides {
 /** The longest name that a file system takes, with room for characters written as references. */
 const SOUND_TAG = /\[sound:([^\]]{1,1000})\]/g
 
-/** Up to its end, which does not stand inside a quoted value. */
+/** An image tag; a ">" inside a quoted value does not end it. */
 const IMAGE_TAG = /<img\b(?:[^>=]+|=\s*"[^"]*"|=\s*'[^']*'|=)*/gi
 
 /** The first source of a tag, whose value stands in one of three ways. */

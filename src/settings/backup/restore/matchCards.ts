@@ -3,7 +3,7 @@ import type { BackupCardEntry } from '../backupFormat'
 
 type CardRecord = Card | BackupCardEntry
 
-/** Undefined for a record that cannot be told by it. */
+/** The values that identify a card; undefined for one that lacks them. */
 type Identity = (card: CardRecord, deckId?: number) => unknown[] | undefined
 
 /**

@@ -45,7 +45,7 @@ export async function restoreBackup(
         await refreshDerivedData()
       }
     }
-    // After a running import of a card pack, whose cards both would add.
+    // Waits for a running import of a card pack: both would add its cards.
     const result = await runAsOnlyRestore(() => inImportQueue(restore))
     onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成', result })
     return result
@@ -102,7 +102,7 @@ async function mergeBackup(
     { bookIdsByEntry, packCards },
     report,
   )
-  // Of cards that the device has newer, with their own files.
+  // Where the device's own state of a card is newer, nothing names the files that came for it.
   if (media.newNames.size > 0) await deleteUnnamedFiles(media.newNames.values())
   return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size, addedBooks }
 }

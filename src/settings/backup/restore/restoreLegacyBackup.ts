@@ -119,7 +119,7 @@ function withBookIds(rows: object[], bookIds: IdMap): object[] {
 
 const CARD_NAMING_TABLES = ['stagedWords', 'articles', 'articleJudgments']
 
-/** Records that stay name cards which are gone, and other cards have the same ids now. */
+/** Clears the card ids in records that outlive the replaced cards: other cards have these ids now. */
 async function forgetFormerCards(): Promise<void> {
   await db.stagedWords.toCollection().modify({ cardId: null })
   await db.articles.toCollection().modify({ cardMap: {} })

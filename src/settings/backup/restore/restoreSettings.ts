@@ -18,7 +18,7 @@ const JOINS = new Map<Setting<unknown> | undefined, JoinValues>([
   [SETTINGS.spotCheckHistory, joinLists(({ roundId }) => String(roundId), -1)],
 ])
 
-/** These go with the log of known words. */
+/** Restored together with the log of known words. */
 const WITH_CHANGE_LOG = new Set<Setting<unknown> | undefined>([
   SETTINGS.loggedWordStatuses,
   SETTINGS.loggedWordTotal,
