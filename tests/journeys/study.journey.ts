@@ -373,6 +373,8 @@ test('Space reads a long answer to its end before it rates', async ({ page }) =>
   await expect(page.getByRole('button', { name: '良好' })).toBeFocused()
   await page.keyboard.press('Space')
   await expect.poll(scrolled).toBeGreaterThan(100)
+  await page.keyboard.press('PageUp')
+  await expect.poll(scrolled).toBe(0)
   expect(await readRecords(page, 'revlogs')).toHaveLength(0)
   await page.locator('.study-face').evaluate((face) => face.scrollTo(0, face.scrollHeight))
   await page.keyboard.press('Space')

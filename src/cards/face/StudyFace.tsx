@@ -29,6 +29,12 @@ const DOUBLE_TAP_PX = 40
 const SCROLL_END_PX = 4
 /** Of the visible height; the tray covers the rest. */
 const SCROLL_STEP = 0.7
+const SCROLL_STEPS = new Map([
+  ['ArrowUp', -0.1],
+  ['ArrowDown', 0.1],
+  ['PageUp', -SCROLL_STEP],
+  ['PageDown', SCROLL_STEP],
+])
 
 /** Outlives the face, since a rating replaces it with the next card's. */
 let lastTap = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0, isFlipped: false }
@@ -83,7 +89,7 @@ export function StudyFace({
       <div
         ref={turnRef}
         className="study-turn"
-        onKeyDown={(event) => keepFromRating(event, faceRef.current)}
+        onKeyDown={(event) => handleTrayKey(event, faceRef.current)}
         onClickCapture={(event) => dropSecondTap(event, isFlipped)}
         onClick={flip}
       >
@@ -121,15 +127,25 @@ export function StudyFace({
   )
 }
 
-/** A key held down answers nothing unseen, and Space first scrolls to the answer's end. */
-function keepFromRating(event: KeyboardEvent, face: HTMLElement | null): void {
+/**
+ * The tray has the focus, so keys would not scroll the answer above it by themselves. Space rates only
+ * at the answer's end, and a key held down answers nothing unseen.
+ */
+function handleTrayKey(event: KeyboardEvent, face: HTMLElement | null): void {
   const isOnTray = (event.target as Element).closest('.study-tray') !== null
-  if (!face || !isOnTray || (event.key !== ' ' && event.key !== 'Enter')) return
-  const hasMore = face.scrollHeight - face.clientHeight - face.scrollTop > SCROLL_END_PX
-  if (event.key === ' ' && hasMore) {
+  if (!face || !isOnTray) return
+  const step = scrollStepOf(event, face)
+  if (step !== undefined) {
     event.preventDefault()
-    face.scrollBy({ top: face.clientHeight * SCROLL_STEP, behavior: scrollBehavior() })
-  } else if (event.repeat) event.preventDefault()
+    face.scrollBy({ top: face.clientHeight * step, behavior: scrollBehavior() })
+  } else if (event.repeat && (event.key === ' ' || event.key === 'Enter')) event.preventDefault()
+}
+
+function scrollStepOf({ key, shiftKey }: KeyboardEvent, face: HTMLElement): number | undefined {
+  if (key !== ' ') return SCROLL_STEPS.get(key)
+  if (shiftKey) return -SCROLL_STEP
+  const hasMore = face.scrollHeight - face.clientHeight - face.scrollTop > SCROLL_END_PX
+  return hasMore ? SCROLL_STEP : undefined
 }
 
 /** When the first tap of a double tap has taken a step, the second must not take the next unseen. */
