@@ -66,6 +66,17 @@ export function mainSensesFirst(entry: DictEntry): PosGroup[] {
   return [{ ...main, definitions: [sense, ...further.filter(Boolean)] }, ...others]
 }
 
+/** An entry as a form such as "lapped" needs it: "lap" is a noun first, and its examples show that. */
+export function verbSensesFirst(entry: DictEntry): DictEntry {
+  const lines = entry.t?.split('\n').filter((line) => !line.startsWith(CORE_POS)) ?? []
+  const isVerb = (text = '') => /^v[it]?\./.test(text)
+  const verbLines = lines.filter(isVerb)
+  if (verbLines.length === 0 || isVerb(lines[0])) return entry
+  const t = [...verbLines, ...lines.filter((line) => !isVerb(line))].join('\n')
+  const x = Array.isArray(entry.x) ? entry.x.filter(({ pos }) => isVerb(pos)) : entry.x
+  return { ...entry, t, x }
+}
+
 function groupLines({ t = '', pos }: DictEntry): PosGroup[] {
   const groups = new Map<string, string[]>()
   for (const line of t.split('\n').map((text) => text.trim())) {

@@ -16,8 +16,11 @@ export function lemmaCandidates(form: string): string[] {
   return [...new Set([...stems, word])].filter((stem) => word.length > 1 && stem.length > 1)
 }
 
-/** The library would take "hating" for a form of "hat", and "dames" for one of "dam". */
-function verbLemma(form: string): string {
+/**
+ * The verb that a form may belong to. The library would take "hating" for a form of "hat", and "dames"
+ * for one of "dam".
+ */
+export function verbLemma(form: string): string {
   const lemma = lemmatizer.verb(form)
   if (form === `${lemma}es` && !STEM_BEFORE_ES.test(lemma)) return form
   const hasLostE = [`${lemma}ed`, `${lemma}ing`].includes(form) && DOUBLING_STEM.test(lemma)

@@ -1,6 +1,6 @@
 import { foldText } from '../../utils/text/foldText'
-import { isInflectionOnly } from '../glossLines'
-import { lemmaCandidates } from '../lemmaCandidates'
+import { isInflectionOnly, verbSensesFirst } from '../glossLines'
+import { lemmaCandidates, verbLemma } from '../lemmaCandidates'
 import type { DictHeadwordEntry, LookupAnswer } from './protocol'
 import type { DictionaryQueries } from './queries'
 
@@ -10,7 +10,9 @@ const WORD = new RegExp(`(?<![\\p{L}\\p{N}])${LETTERS}(?:['-]${LETTERS})*`, 'gu'
 
 /** A lower-case word, then the headwords that it may be a form of. */
 export function wordForms(word: string): string[] {
-  return [...new Set([word, ...lemmaCandidates(word)])]
+  // "Whisperings" are found under "whispering", which may only name its verb.
+  const gerund = word.endsWith('ings') ? word.slice(0, -1) : word
+  return [...new Set([word, ...lemmaCandidates(word), ...lemmaCandidates(gerund)])]
 }
 
 export function lookupEntries(queries: DictionaryQueries, word: string): LookupAnswer {
@@ -78,6 +80,10 @@ export function sectionLemmas(queries: DictionaryQueries, text: string): string[
 function entriesOfForms(queries: DictionaryQueries, word: string): DictHeadwordEntry[] {
   return wordForms(word).flatMap((headword) => {
     const entry = queries.entryOf(headword)
-    return entry ? [{ headword: queries.spellingOf(headword), entry }] : []
+    if (!entry) return []
+    // An ending in -s can also be a plural.
+    const isVerbForm = headword !== word && !word.endsWith('s') && verbLemma(word) === headword
+    const senses = isVerbForm ? verbSensesFirst(entry) : entry
+    return [{ headword: queries.spellingOf(headword), entry: senses }]
   })
 }

@@ -5,13 +5,15 @@ import { lookupEntries, sectionLemmas } from '../lookup'
 import { type DictionaryQueries, prepareQueries } from '../queries'
 
 const WORDS = `hat hate star stare hop cub cube dam dame gentleman bus workshop good|night sum th s re ve
-  resume résumé crepe 'cause cause round i've`
+  resume résumé crepe 'cause cause round i've whisper`
 let queries: DictionaryQueries
 
 beforeAll(async () => {
   const sqlite = await loadNodeSqlite()
   const words = WORDS.split(/\s+/).map((word) => ({ word: word.replace('|', ' '), t: 'n. 一' }))
-  const entries = [...words, { word: 'tv', spelling: 'TV', t: 'n. 电视' }]
+  const lap = { word: 'lap', t: 'core. 大腿\nn. 大腿\nv. 舔' }
+  const whispering = { word: 'whispering', t: 'v. whisper的现在分词' }
+  const entries = [...words, lap, whispering, { word: 'tv', spelling: 'TV', t: 'n. 电视' }]
   queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, entries)))
 })
 
@@ -35,6 +37,14 @@ test.each([
   ['1870s', []],
 ])('a tap on "%s" finds %j', (word, headwords) => {
   expect(lookupEntries(queries, word).allEntries.map(({ headword }) => headword)).toEqual(headwords)
+})
+
+test.each([
+  ['lapped', 'v. 舔\nn. 大腿'],
+  ['laps', 'core. 大腿\nn. 大腿\nv. 舔'],
+  ['whisperings', 'n. 一'],
+])('"%s" is explained with "%s"', (word, glosses) => {
+  expect(lookupEntries(queries, word).entry?.t).toBe(glosses)
 })
 
 test('a text is cut into words as print writes them', () => {
