@@ -6,6 +6,8 @@ import {
   type StagedWord,
 } from '../../db/database'
 import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
+import { useIsCurrentPath } from '../../platform/navigation/routeStore'
+import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { IconButton } from '../../ui/controls/Button'
 import { findSavedLinkedWord } from '../links/openLinkedWord'
@@ -34,7 +36,8 @@ export async function findFocusPair(a: StagedWord, link: LinkedWordRef): Promise
 
 /** Two linked words, one above the other; it closes when one of them is deleted. */
 export function FocusPairView({ pair, onClose }: { pair: FocusPair; onClose: () => void }) {
-  useCloseOnBack(true, onClose)
+  // The notebook lives on while another page is in view, which then gets the press.
+  useCloseOnBack(useIsCurrentPath(ROUTES.staging), onClose)
   const focusIds = [pair.a.id, pair.b.id]
   const words = useLiveStoreQuery(
     () => getStagedWordsFiltered({ ...DEFAULT_FILTERS, focusIds }, 0, focusIds.length),
