@@ -53,7 +53,7 @@ test('a book without English words has its page, a deleted one a way back', asyn
   await page.goto('/#/bookshelf')
   await importBook(page, { name: '渡口.txt', bytes: '渡船每天清晨过河。\n'.repeat(50) }, '渡口')
   await shelfTile(page, '渡口').getByRole('button', { name: '详情' }).click()
-  await expect(page.getByText('这本书里没有英文单词')).toBeVisible()
+  await expect(page.getByText('没有英文单词')).toBeVisible()
   await expect(button(page, '开始阅读')).toBeVisible()
 
   await page.goto('/#/book/999')

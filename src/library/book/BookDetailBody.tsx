@@ -48,7 +48,7 @@ export function BookDetailBody({ book, progress, report }: BookDetailBodyProps) 
             : '这本书的源文件已清理，笔记与阅读记录仍保留。恢复到书架需重新选择该文件。'}
         </Banner>
       )}
-      {report.isWordless && <p className="state muted">这本书里没有英文单词，因此没有词汇分析。</p>}
+      {report.isWordless && <p className="state muted">没有英文单词，因此没有词汇分析。</p>}
       {coverage && <CoverageCard report={coverage} />}
       {!coverage && frequency && <VocabTestPromptCard onStart={startTest} />}
       {frequency && <FrequencyCompositionCard report={frequency} />}
