@@ -66,9 +66,11 @@ test('a page turn ends the wait for a saved position', async () => {
   await paginator.goTo({ index: 1 })
   paginator.setScrollPosition(-83)
   await paginator.next()
-  expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop: paginator.size })
+  // Two lines of the last screen are repeated.
+  const next = { index: 1, scrollTop: paginator.size - 2 * 24 }
+  expect(reports.at(-1)).toMatchObject(next)
   await settled(opened, 80)
-  expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop: paginator.size })
+  expect(reports.at(-1)).toMatchObject(next)
 })
 
 interface Line {
