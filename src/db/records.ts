@@ -454,10 +454,14 @@ export function isRetired({ deletedAt, fileDropped }: Partial<Book>): boolean {
   return fileDropped === true && !deletedAt
 }
 
-/** The shelf's copy of a book; null for generated articles and retired books, which have no place there. */
+/** Whether a book has a place on the shelf, which generated articles and retired books lack. */
+export function isShelfBook(book: Partial<Book>): boolean {
+  return book.source !== 'article' && book.source !== 'journal' && !isRetired(book)
+}
+
+/** The shelf's copy of a book; null for one without a place there. */
 export function shelfBookOf(book: NewRecord<Book>): ShelfBook | null {
-  if (!book.id || book.source === 'article' || book.source === 'journal') return null
-  if (isRetired(book)) return null
+  if (!book.id || !isShelfBook(book)) return null
   return {
     id: book.id,
     title: book.title,

@@ -1,4 +1,4 @@
-import { isRetired } from '../../db/records'
+import { isShelfBook } from '../../db/records'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { downloadBlob } from '../../utils/download'
 import { errorMessage } from '../../utils/errorMessage'
@@ -116,7 +116,7 @@ async function exportBackup(report: ExportListener): Promise<BackupExportResult>
     if (nativeBridge.isNative()) await saveBackupToFolder(blob, fileName)
     else downloadBlob(blob, fileName)
     report({ percent: 100, phase: '导出完成' })
-    const books = manifest.sourceBooks.filter((book) => !isRetired(book)).length
+    const books = manifest.sourceBooks.filter(isShelfBook).length
     return { success: true, fileName, fileSize: blob.size, summary: state.summary, books }
   } catch (cause) {
     const error = errorMessage(cause)

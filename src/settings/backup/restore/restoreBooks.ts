@@ -4,6 +4,7 @@ import {
   type Book,
   db,
   isRetired,
+  isShelfBook,
   isTrashed,
   type NewRecord,
   restoreBook,
@@ -34,7 +35,8 @@ export async function restoreBooks(
   const infos = new Map(listed.map((info) => [info.entryName || info.filename, info]))
   const books = [...files.keys()].map((entryName) => {
     const info = infos.get(entryName)
-    return { ...info, entryName, filename: info?.filename || entryName }
+    const filename = info?.filename || entryName
+    return { ...articleFields(filename, info?.author), ...info, entryName, filename }
   })
   const matches = await matchBooks(books)
   const ids = new Map<string, number>()
@@ -43,7 +45,7 @@ export async function restoreBooks(
     const data = files.get(book.entryName)!
     const match = matches.get(book)
     if (!isRetired(book)) {
-      if (!match || isRetired(match)) addedBooks += 1
+      if (isShelfBook(book) && (!match || isRetired(match))) addedBooks += 1
       if (match && (isRetired(match) || (isTrashed(match) && restoreTrashedIds.includes(match.id))))
         await restoreBook(match.id, match.fileDropped ? data : undefined)
     }
@@ -103,7 +105,6 @@ function addBook(info: BookInfo, data: Blob): Promise<number> {
 function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
   const formatByName = bookFormatFromFileName(info.filename) ?? 'epub'
   return {
-    ...articleFields(info),
     ...pickFields(info, BOOK_FIELDS),
     title: titleOf(info),
     author: info.author ?? '',
@@ -118,7 +119,7 @@ function newBook(info: BookInfo, data: Blob): NewRecord<Book> {
 }
 
 /** Older backups don't tell that a book is a daily article, which has no place on the shelf. */
-function articleFields({ filename, author }: BookInfo): Pick<Book, 'source' | 'articleDateKey'> {
+function articleFields(filename: string, author?: string): Pick<Book, 'source' | 'articleDateKey'> {
   const [, articleDateKey] = ARTICLE_FILE.exec(filename) ?? []
   return articleDateKey && author === ARTICLE_AUTHOR ? { source: 'article', articleDateKey } : {}
 }

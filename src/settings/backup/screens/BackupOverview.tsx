@@ -1,4 +1,4 @@
-import { isRetired } from '../../../db/database'
+import { isShelfBook } from '../../../db/database'
 import { Banner } from '../../../ui/controls/Banner'
 import { classNames } from '../../../utils/classNames'
 import type { BackupSummary } from '../backupFormat'
@@ -9,7 +9,7 @@ import { formatBackupFileSize } from './backupTexts'
 export function BackupOverview({ backup: { manifest, state } }: { backup: ParsedBackup }) {
   const packs = manifest.sourcePackages.map(({ filename, size }) => ({ name: filename, size }))
   const books = manifest.sourceBooks
-    .filter((book) => !isRetired(book))
+    .filter(isShelfBook)
     .map(({ title, filename, size }) => ({ name: title || filename, size }))
   return (
     <>
