@@ -24,8 +24,8 @@ function untilSomethingIsStored(): Promise<void> {
   })
 }
 
+/** Counts, because Dexie doesn't run a live query for keys again when a row is added without its key. */
 async function hasCardOrBook(): Promise<boolean> {
-  const tables = [db.cards, db.books]
-  const found = await Promise.all(tables.map((table) => table.limit(1).primaryKeys()))
-  return found.some((keys) => keys.length > 0)
+  const counts = await Promise.all([db.cards.count(), db.books.count()])
+  return counts.some((count) => count > 0)
 }
