@@ -40,8 +40,7 @@ test('in a new profile every route is sound, and unknown ids say so', async ({ p
   await startWithSystemTheme(page)
   await forEachVisit(async ({ path, empty }) => {
     await moveTo(page, path)
-    if (empty === null) await expect(screen(page).locator('[data-page-skeleton]')).toBeVisible()
-    else await expectText(page, empty)
+    await expectText(page, empty)
     await audit(page)
   })
 })
@@ -124,7 +123,7 @@ async function expectText(page: Page, text: string): Promise<void> {
 }
 
 function expectFilled(page: Page, visit: RouteVisit): Promise<void> {
-  return isBook(visit) ? bookIsShown(page) : expectText(page, visit.filled ?? visit.empty!)
+  return isBook(visit) ? bookIsShown(page) : expectText(page, visit.filled ?? visit.empty)
 }
 
 /** Polled, because a text that is still fading in has no contrast yet. */

@@ -1,8 +1,8 @@
 /** What a route shows once it has loaded: a text that its skeleton does not have. */
 export interface RouteVisit {
   path: string
-  /** In a new profile, where no id names anything. Null for a screen that stays without text. */
-  empty: string | null
+  /** In a new profile, where no id names anything. */
+  empty: string
   /** Signed in and with a record in every table, where that differs. */
   filled?: string
   /** Without the server, where that differs from `filled`. */
@@ -42,7 +42,7 @@ export const ROUTE_VISITS: RouteVisit[] = [
   { path: '/vocab-change-log', empty: '这一天没有足迹', filled: '累计', link: [PROFILE, '词汇足迹'], back: PROFILE },
   { path: '/vocab-change-log/106', empty: '未找到该记录', filled: 'wind', back: '/vocab-change-log' },
 
-  { path: '/book/1', empty: null, filled: '词频构成', link: [SHELF, '详情'], opens: [/^阅读档案/, /^分段阅读/], back: SHELF },
+  { path: '/book/1', empty: '书籍不存在', filled: '词频构成', link: [SHELF, '详情'], opens: [/^阅读档案/, /^分段阅读/], back: SHELF },
   { path: '/epub/1', empty: 'Book not found', link: [SHELF, /^继续阅读/], back: SHELF },
   { path: '/reading-stats', empty: '日均阅读', filled: '阅读书目', link: [SHELF, '阅读统计'], back: SHELF },
   { path: '/bookshelf/scan-local', empty: '仅 Android 原生可用', back: SHELF },
@@ -71,7 +71,7 @@ export const ROUTE_VISITS: RouteVisit[] = [
   { path: ABOUT, empty: '检查更新', link: [SETTINGS, /^关于/], back: SETTINGS },
   { path: '/settings/changelog', empty: '新增功能', offline: '无法加载更新日志', link: [ABOUT, '更新日志'], back: ABOUT },
   { path: ACCOUNT, empty: '已有账号', filled: '退出登录', link: [SETTINGS, /^账号/], back: SETTINGS },
-  { path: '/settings/account/security', empty: '已有账号', filled: '当前登录方式', link: [ACCOUNT, /安全/], back: ACCOUNT },
+  { path: '/settings/account/security', empty: '已有账号', filled: '当前登录方式', offline: '请检查网络后重试', link: [ACCOUNT, /安全/], back: ACCOUNT },
   { path: '/settings/account/reset', empty: '找回密码', back: ACCOUNT },
   { path: '/migrate', empty: '三步搬完', back: HOME },
 ]
