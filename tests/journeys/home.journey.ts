@@ -244,7 +244,7 @@ test.describe('on a touch screen', () => {
     await expect.poll(stageHeight).toBe(132)
     await expect(page.locator('.home')).toHaveAttribute('data-cover', 'collapsed')
 
-    await button(page, '展开封面').click()
+    await button(page, '展开封面').tap()
     await expect.poll(stageHeight).toBe(380)
     await page.mouse.move(200, 280)
     await page.mouse.wheel(0, 120)
