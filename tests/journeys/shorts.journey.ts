@@ -32,6 +32,7 @@ async function startWithHardCards(page: Page): Promise<void> {
 async function generateSignedIn(page: Page): Promise<void> {
   await button(page, '开启并生成今日短文').click()
   await button(page, '去登录').click()
+  await expect(page.getByLabel('邮箱', { exact: true })).toBeVisible()
   await page.goto('/#/settings/account?mode=login&expand=1')
   await page.reload()
   await signIn(page)
