@@ -8,7 +8,7 @@ import { Button, IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { ReadingStatsSkeleton } from '../../ui/skeletons/books'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
-import { MINUTE_MS, readingTimeParts } from '../../utils/time/readingTime'
+import { readingTimeParts } from '../../utils/time/readingTime'
 import { ReadingHoursChart, ReadingStatsChart } from './ReadingStatsChart'
 import type { ReadingRange } from './readingPeriod'
 import { type ReadingBookRow, type ReadingStats, useReadingStats } from './readingStats'
@@ -168,10 +168,9 @@ function Books({ rows }: { rows: ReadingBookRow[] }) {
 }
 
 function DurationValue({ ms }: { ms: number }) {
-  const isLess = ms > 0 && ms < MINUTE_MS
   return (
     <span className="reading-stats-duration num">
-      {readingTimeParts(ms).map(({ value, unit }) => (
+      {readingTimeParts(ms).map(({ isLess, value, unit }) => (
         <span key={unit}>
           <b>
             {isLess && '<'}

@@ -1,14 +1,17 @@
 interface ReadingTimePart {
+  /** Less than the value, which is then one minute. */
+  isLess?: boolean
   value: number
   unit: 'hrs' | 'mins'
 }
 
 export const MINUTE_MS = 60_000
 
-/** Whole hours and minutes; a part of 0 only where nothing was read. Less than a minute counts as one. */
+/** Whole hours and minutes; a part of 0 only where nothing was read. */
 export function readingTimeParts(ms: number): ReadingTimePart[] {
   if (!(ms > 0)) return [{ value: 0, unit: 'mins' }]
-  const minutes = Math.max(1, Math.floor(ms / MINUTE_MS))
+  if (ms < MINUTE_MS) return [{ isLess: true, value: 1, unit: 'mins' }]
+  const minutes = Math.floor(ms / MINUTE_MS)
   const parts: ReadingTimePart[] = [
     { value: Math.floor(minutes / 60), unit: 'hrs' },
     { value: minutes % 60, unit: 'mins' },

@@ -2,7 +2,7 @@ import { formatBookSize } from '../../../db/books/bookFiles'
 import { type Book, type BookAnalysis, type BookArchive, bookFormatOf } from '../../../db/database'
 import { factLine } from '../../../utils/text/factLine'
 import { daysBetween } from '../../../utils/time/days'
-import { MINUTE_MS, readingTimeParts } from '../../../utils/time/readingTime'
+import { readingTimeParts } from '../../../utils/time/readingTime'
 import { formatCount } from '../figures'
 
 export interface Quantity {
@@ -22,9 +22,8 @@ export interface ReadingMonth {
 }
 
 export function durationParts(ms: number): Quantity[] {
-  if (ms > 0 && ms < MINUTE_MS) return [{ isLess: true, value: 1, unit: '分' }]
-  return readingTimeParts(ms).map(({ value, unit }) => ({
-    value,
+  return readingTimeParts(ms).map(({ unit, ...part }) => ({
+    ...part,
     unit: unit === 'hrs' ? '时' : '分',
   }))
 }
