@@ -54,7 +54,12 @@ test.each([
   ],
   ['a review late today', review(at('2024-03-05T23:59')), true, '已到期'],
   ['a review tomorrow', review(at('2024-03-06T00:00')), false, '2024-03-06'],
-  ['a review in the wrong queue', card(CardType.Review, CardQueue.Learn, 5), false, '1970-01-01'],
+  [
+    'a review in the wrong queue',
+    card(CardType.Review, CardQueue.Learn, at('2024-03-01T12:00')),
+    false,
+    '2024-03-01',
+  ],
 ])('%s', (_, subject, due, label) => {
   expect(isCardDue(subject, now)).toBe(due)
   expect(formatDueTime(subject, now)).toBe(label)

@@ -3,7 +3,8 @@ import { type Card, CardQueue, CardType } from '../../records'
 import { formatInterval, previewIntervals, scheduleReview } from '../scheduler'
 
 const day = 86_400
-const now = new Date('2024-03-05T20:00').getTime()
+// No clock changes within the intervals that follow, wherever the tests run.
+const now = new Date('2024-06-05T20:00').getTime()
 
 function card(changes: Partial<Card>): Card {
   const fields = {
