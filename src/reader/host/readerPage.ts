@@ -30,8 +30,14 @@ export async function holdReaderPage(): Promise<void> {
     file ? new URL(file, base).href : [],
   )
   await Promise.all(urls.map(fetchText))
-  const [start, ...rest] = html.split('<head>')
-  const parts = [start!, `<head><base href="${base}">`, ...rest]
+  const baseElement = page.createElement('base')
+  baseElement.href = base
+  page.head.prepend(baseElement)
+  // In Firefox an object URL's page does not count as part of the site that made it.
+  for (const policy of page.querySelectorAll<HTMLMetaElement>('meta[http-equiv]')) {
+    policy.content = policy.content.replaceAll("'self'", location.origin)
+  }
+  const parts = ['<!doctype html>', page.documentElement.outerHTML]
   heldPage ??= URL.createObjectURL(new Blob(parts, { type: 'text/html' }))
 }
 
