@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import type { Paginator } from '../element'
 import { type Chapter, type OpenBook, openBook, prose, settled } from './openBook'
 
@@ -56,6 +57,22 @@ test.each(ways)(
     expect(reports.at(-1)!.index).toBe(1)
   },
 )
+
+test('Tab finds the links of the chapter on the page, not those of its neighbours', async () => {
+  const linked = ['a', 'b', 'c'].map((name) => `${prose(name, 1)}<a href="#${name}">${name}</a>`)
+  const book = openBook(linked)
+  const { paginator } = book
+  await paginator.goTo({ index: 1 })
+  await settled(book)
+  const [before, after] = [document.createElement('button'), document.createElement('button')]
+  paginator.before(before)
+  paginator.after(after)
+  before.focus()
+  await userEvent.keyboard('{Tab}')
+  expect(paginator.getContents()[0]!.doc.activeElement?.textContent).toBe('b')
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(after)
+})
 
 test('the chapter beside the page comes back from a fade with it', async () => {
   const book = openBook([prose('a', 1), prose('b', 1)])

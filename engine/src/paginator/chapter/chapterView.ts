@@ -30,6 +30,8 @@ declare global {
 /** Content that passes a page's end by less than this is rounding, not another page. */
 const ROUNDING = 0.5
 
+const FOCUSABLE = 'a[href], audio, video, summary, [tabindex]'
+
 /**
  * One chapter in a frame of its own, as large as the laid-out text. The frame loads where the element
  * stands and must stay there: a frame that gets a new parent starts over.
@@ -168,6 +170,7 @@ export class ChapterView {
     const doc = this.#document
     const layout = this.#layout
     if (!doc?.documentElement || !layout || !this.element.isConnected) return
+    this.#setTabStop(doc)
     if (layout.flow === 'scrolled') this.#expandScroll(doc, layout)
     else this.#expandPages(doc, layout)
     const { scrollWidth, scrollHeight } = doc.body ?? doc.documentElement
@@ -198,6 +201,11 @@ export class ChapterView {
       fitWideBlocks(doc, this.#layout, () => this.#overlayer?.redraw())
     }
     this.expand()
+  }
+
+  /** The focus would be out of sight in a preview, and in a chapter that has nothing to focus. */
+  #setTabStop(doc: Document): void {
+    this.#frame.tabIndex = this.preview === 0 && doc.querySelector(FOCUSABLE) ? 0 : -1
   }
 
   #expandPages(doc: Document, layout: PagesLayout): void {
