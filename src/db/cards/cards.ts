@@ -59,24 +59,31 @@ export async function nextNewCardOrder(): Promise<number> {
   return last ? last.randomOrder + 1 : 0
 }
 
-/** Adds a new card behind all other new ones and returns its id. */
-export function addCard(
+type NewCard = Pick<Card, 'front' | 'back'> & Partial<Omit<Card, 'id' | 'deckId'>>
+
+/** Adds new cards behind all other new ones, in this order, and returns their ids. */
+export function addCards(deckId: number, cards: NewCard[]): Promise<number[]> {
+  return db.transaction('rw', db.cards, async () => {
+    const firstOrder = await nextNewCardOrder()
+    const records = cards.map((card, i) => ({
+      deckId,
+      ...UNSTUDIED,
+      randomOrder: firstOrder + i,
+      ...card,
+      createdAt: card.createdAt ?? Date.now(),
+    }))
+    return db.cards.bulkAdd(records, { allKeys: true })
+  })
+}
+
+export async function addCard(
   deckId: number,
   front: string,
   back: string,
   extra: Partial<Omit<Card, 'id' | 'deckId' | 'front' | 'back'>> = {},
 ): Promise<number> {
-  return db.transaction('rw', db.cards, async () => {
-    return db.cards.add({
-      deckId,
-      front,
-      back,
-      ...UNSTUDIED,
-      randomOrder: await nextNewCardOrder(),
-      ...extra,
-      createdAt: extra.createdAt ?? Date.now(),
-    })
-  })
+  const [id] = await addCards(deckId, [{ front, back, ...extra }])
+  return id!
 }
 
 export async function updateCard(id: number, changes: Partial<Omit<Card, 'id'>>): Promise<void> {

@@ -1,4 +1,4 @@
-import { addCard } from '../cards/cards'
+import { addCards } from '../cards/cards'
 import { cardWordOf } from '../cards/cardWords'
 import {
   definitionOf,
@@ -62,16 +62,15 @@ export async function createCardsInWordbook(
 ): Promise<number[]> {
   const chosen = entries.filter(({ selections }) => selections.length)
   if (!chosen.length) return []
-  const ids = await db.transaction('rw', db.cards, async () => {
-    const added: number[] = []
-    for (const { word, phonetic, selections } of chosen) {
-      const definitions = selections.map(({ senseNote: _, ...sense }) => definitionOf(sense))
-      const { front, back } = wordCardSides(word, phonetic, definitions)
-      const extra = { definitions: JSON.stringify(definitions), ...(phonetic && { phonetic }) }
-      added.push(await addCard(deckId, front, back, extra))
+  const cards = chosen.map(({ word, phonetic, selections }) => {
+    const definitions = selections.map(({ senseNote: _, ...sense }) => definitionOf(sense))
+    return {
+      ...wordCardSides(word, phonetic, definitions),
+      definitions: JSON.stringify(definitions),
+      ...(phonetic && { phonetic }),
     }
-    return added
   })
+  const ids = await addCards(deckId, cards)
   fetchPronunciations(chosen.map(({ word }) => word))
   return ids
 }
