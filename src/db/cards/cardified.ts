@@ -32,10 +32,16 @@ export async function prefetchCardifiedSenses(
   for (const { bookTitle, word } of items) {
     const cards = books.get(bookTitle) ?? (await bookCardsByFront(bookTitle))
     books.set(bookTitle, cards)
-    const ofWord = cards.get(wordCardFront(word)) ?? cards.get(word) ?? []
-    senses.set(cardifiedKey(bookTitle, word), sensesOf(ofWord))
+    const front = possibleFronts(word).find((front) => cards.has(front)) ?? ''
+    senses.set(cardifiedKey(bookTitle, word), sensesOf(cards.get(front) ?? []))
   }
   return senses
+}
+
+/** The fronts under which a word's card may be stored; older cards have no sound or no capital. */
+function possibleFronts(word: string): string[] {
+  const spellings = new Set([word, word.toLowerCase()])
+  return [...spellings].flatMap((spelling) => [wordCardFront(spelling), spelling])
 }
 
 /** The decks of a book's days. */
@@ -46,7 +52,7 @@ async function getBookChildDeckIds(bookTitle: string): Promise<number[]> {
 
 async function cardsOfBookWord(bookTitle: string, word: string): Promise<Card[]> {
   const deckIds = await getBookChildDeckIds(bookTitle)
-  for (const front of [wordCardFront(word), word]) {
+  for (const front of possibleFronts(word)) {
     const cards = await cardsInDecks(deckIds, { front })
     if (cards.length) return cards.sort((a, b) => a.id - b.id)
   }

@@ -110,7 +110,7 @@ export function getStagedWordsByPrefix(prefix: string, limit: number): Promise<S
 
 /** Letter case doesn't count. */
 export async function getNewestStagedWord(word: string): Promise<StagedWord | undefined> {
-  return (await db.stagedWords.where('word').equalsIgnoreCase(word).toArray()).sort(newestFirst)[0]
+  return (await wordsLike(word).toArray()).sort(newestFirst)[0]
 }
 
 export function getStagedWordsPaged(offset: number, limit: number): Promise<StagedWord[]> {
@@ -136,6 +136,7 @@ export function newestFirst(a: StagedWord, b: StagedWord): number {
   return b.createdAt - a.createdAt || b.id - a.id
 }
 
+/** A word can be saved as "monday" and as "Monday". */
 function wordsLike(word: string) {
-  return db.stagedWords.where('word').equals(word)
+  return db.stagedWords.where('word').equalsIgnoreCase(word)
 }

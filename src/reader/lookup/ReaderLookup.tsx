@@ -120,7 +120,7 @@ function useExampleHistory(word: string, bookId: number, selected: SelectedText)
       if (!word) return null
       const { exampleScope } = await loadLookupPreferences()
       const records = await getStagedWordHistory(
-        word.toLowerCase(),
+        word,
         bookId,
         contextText,
         exampleScope,

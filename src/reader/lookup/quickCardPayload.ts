@@ -26,7 +26,7 @@ export function buildQuickCardPayload(
   const sense = ai?.meaning ? aiSense(ai, selected, shown) : dictionarySense(shown)
   if (!sense) return null
   return {
-    word: shown.word.toLowerCase(),
+    word: shown.word,
     inflection: selected.text.toLowerCase(),
     bookId: book.id,
     bookTitle: book.title,

@@ -51,10 +51,11 @@ function reviewTimes(lemmas: string[], table: CocaFrequencyTable, reviews: Revie
 }
 
 async function savingTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
-  const saved = await db.stagedWords.where('word').anyOf(lemmas).toArray()
+  const saved = await db.stagedWords.where('word').anyOfIgnoreCase(lemmas).toArray()
   const times = new Map<string, number>()
   for (const { word, createdAt } of saved) {
-    if (bestLemma(word, table) === word && !times.has(word)) times.set(word, createdAt)
+    const lemma = word.toLowerCase()
+    if (bestLemma(lemma, table) === lemma && !times.has(lemma)) times.set(lemma, createdAt)
   }
   return [...times]
 }

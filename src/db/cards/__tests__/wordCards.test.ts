@@ -55,6 +55,13 @@ test('a quick card lies in the deck of its book and day, and an undo takes it al
   expect(await db.stagedWords.count()).toBe(0)
 })
 
+test('a name with its capital is the word that was saved without it', async () => {
+  await quickCardFromLookup({ ...makeStagedWord({ word: 'gatsby' }), selection })
+  expect(await getCardifiedSenses('Emma', 'Gatsby')).toEqual(new Set(['跑']))
+  const again = await quickCardFromLookup({ ...makeStagedWord({ word: 'Gatsby' }), selection })
+  expect(again).toMatchObject({ excerptCreated: false })
+})
+
 test('a word that looks like markup stays text on its card, and is found again', async () => {
   const word = '<img src="x" onerror=alert(1)> & co'
   const id = await addStagedWord(makeStagedWord({ word }))

@@ -23,6 +23,11 @@ const shown: ShownEntry = {
   candidates: [],
 }
 
+test('a name keeps its capital on the card', () => {
+  const name = { ...shown, word: 'Gatsby' }
+  expect(buildQuickCardPayload(book, selected, name, null)).toMatchObject({ word: 'Gatsby' })
+})
+
 test("a dictionary's text is no markup on the card", () => {
   expect(buildQuickCardPayload(book, selected, shown, null)).toMatchObject({
     meaning: '<p><i>副词.</i> 向上；&lt;b&gt; &amp; 起来</p>',
