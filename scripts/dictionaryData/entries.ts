@@ -136,7 +136,8 @@ function sourceContent(
   if (!isKept) return undefined
   const lines = layOutGlosses(glossed, sources.plainness)
   const note = chooseInflectionNote(word, lines.length > 0, sources)
-  if (note) lines.push(note)
+  // Such a form is mostly that, and what the source says of it besides is rare.
+  if (note) lines.unshift(note)
   return {
     lines,
     // A suggestion shows `pos` before the first line, which mostly names its own.

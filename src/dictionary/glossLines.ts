@@ -45,9 +45,18 @@ const POS_PREFIX_RE =
 const INFLECTION_NOTE =
   /[的之](?:过去式|过去分词|现在分词|第三人称单数|比较级|最高级|复数|名词复数|所有格)|:Template:/
 
-/** An entry's glosses by part of speech, each definition once. */
+/**
+ * An entry's glosses by part of speech, each definition once. That "closed" is a form of "close" stays
+ * behind what it means itself, or before it, as in the entry.
+ */
 export function definitionsByPos(entry: DictEntry): PosGroup[] {
-  return groupLines(entry).sort((a, b) => placeOf(a.pos) - placeOf(b.pos))
+  const groups = groupLines(entry)
+  const [first] = groups
+  const placeIn = (group: PosGroup) => {
+    if (!group.definitions.every(isInflectionNote)) return placeOf(group.pos)
+    return group === first ? -1 : Number.POSITIVE_INFINITY
+  }
+  return groups.toSorted((a, b) => placeIn(a) - placeIn(b))
 }
 
 /**
@@ -104,13 +113,27 @@ function groupLines({ t = '', pos }: DictEntry): PosGroup[] {
 
 /** Whether an entry only says which form of another word it is. */
 export function isInflectionOnly({ t = '' }: DictEntry): boolean {
-  return INFLECTION_NOTE.test(t)
+  return isInflectionNote(t)
 }
 
-/** What an entry says about the word itself; null for a mere form of another word. */
-export function ownSenses(entry: DictEntry): DictEntry | null {
-  const lines = entry.t?.split('\n').filter((line) => !INFLECTION_NOTE.test(line))
-  return lines?.length === 0 ? null : { ...entry, t: lines?.join('\n') }
+function isInflectionNote(text: string): boolean {
+  return INFLECTION_NOTE.test(text)
+}
+
+/**
+ * What a card for this very spelling says: "accounting" has senses of its own, and "felt" is a cloth
+ * besides a form of the base "feel". A mere form such as "went" has only what its base says.
+ */
+export function sensesOfForm(entry: DictEntry, base: DictEntry | null): DictEntry | null {
+  const lines = entry.t?.split('\n') ?? []
+  const senses = lines.filter((line) => !isInflectionNote(line))
+  const note = lines.find(isInflectionNote)
+  if (!note) return entry
+  // An entry begins with what is most common.
+  if (senses.length === 0 || (base && note === lines[0])) return base
+  const [pos = ''] = note.split(' ')
+  const baseSenses = base?.t?.split('\n').filter((line) => line.startsWith(pos)) ?? []
+  return { ...entry, t: [...senses, ...baseSenses].join('\n') }
 }
 
 /** The usual tag for a part of speech, however a dictionary writes it. */

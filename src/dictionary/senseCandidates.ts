@@ -4,8 +4,8 @@ import type { DictEntry, ExampleItem } from './dictionaryClient'
 import {
   isInflectionOnly,
   mainSensesFirst,
-  ownSenses,
   type PosGroup,
+  sensesOfForm,
   splitTextExamples,
 } from './glossLines'
 import { phoneticOf, sameLetters } from './phoneticOf'
@@ -111,10 +111,7 @@ async function openDictionary(): Promise<DictionaryClient | null> {
   return client.isDictReady() ? client : null
 }
 
-/**
- * What a card for this very word says: "accounting" has senses of its own, and "went" has those of "go",
- * but not its sound.
- */
+/** What a card for this very word says; "went" has the senses of "go", but not its sound. */
 async function lookupEntry(
   client: DictionaryClient,
   word: string,
@@ -122,9 +119,9 @@ async function lookupEntry(
   try {
     const result = await client.lookupWord(word)
     const own = result.allEntries.find(({ headword }) => sameLetters(headword, word))
-    const entry = (own && ownSenses(own.entry)) ?? result.primary
-    if (!entry || isInflectionOnly(entry)) return null
-    return { entry, phonetic: phoneticOf(word, result) }
+    const base = result.primary && isInflectionOnly(result.primary) ? null : result.primary
+    const entry = own ? sensesOfForm(own.entry, base) : base
+    return entry && { entry, phonetic: phoneticOf(word, result) }
   } catch {
     return null
   }

@@ -14,6 +14,8 @@ test.each([
   ['[网络] 苹果公司', '', 'other 其他 苹果公司'],
   ['苹果', 'noun 1', 'n. 名词 苹果'],
   ['这', 'article', 'art. 冠词 这'],
+  ['adj. 关闭的\nv. close的过去式', '', 'adj. 形容词 关闭的/v. 动词 close的过去式'],
+  ['v. choose的过去式\nn. 动产', '', 'v. 动词 choose的过去式/n. 名词 动产'],
   [
     'vbn. 完成的\nVt. 做\na. 好的\ncore. 芯',
     '',

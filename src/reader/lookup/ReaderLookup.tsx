@@ -119,13 +119,7 @@ function useExampleHistory(word: string, bookId: number, selected: SelectedText)
     async () => {
       if (!word) return null
       const { exampleScope } = await loadLookupPreferences()
-      const records = await getStagedWordHistory(
-        word,
-        bookId,
-        contextText,
-        exampleScope,
-        cfi,
-      )
+      const records = await getStagedWordHistory(word, bookId, contextText, exampleScope, cfi)
       return { word, records }
     },
     [word, bookId, contextText, cfi],
