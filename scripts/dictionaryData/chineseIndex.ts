@@ -1,10 +1,12 @@
-import { isChineseTerm, segmentChinese } from '../../src/dictionary/chineseText.ts'
+import {
+  GIVEN_PROMINENCE,
+  isChineseTerm,
+  segmentChinese,
+} from '../../src/dictionary/chineseText.ts'
 import { isSingleWord } from './common.ts'
 import type { Entry, Sources } from './entries.ts'
 
 const RAREST_RANK = 60_000
-/** Above what a sense of the source can reach. */
-const GIVEN_PROMINENCE = 2000
 /** Above what a rendering of the lexicon can reach. */
 const EVERYDAY_PROMINENCE = 4000
 
@@ -47,7 +49,8 @@ export function createChineseIndexer(sources: Sources) {
       add(term, GIVEN_PROMINENCE + Math.round(200 / (1 + place)) + frequency)
     }
     for (const { term, place } of everydayTerms.get(word) ?? []) {
-      add(term, EVERYDAY_PROMINENCE - place)
+      // A search is in lower case, as for "u盘".
+      add(term.toLowerCase(), EVERYDAY_PROMINENCE - place)
     }
     if (formOf || (!isSingleWord(word) && !wordnet.lemmas.has(word))) return terms
 

@@ -1,6 +1,9 @@
 /** Words that carry no meaning of their own in a gloss. */
 const ZH_PARTICLES = new Set('的 了 地 得 着 过 之 其 此 该 而 并 即 指 表示 用于'.split(' '))
 
+/** The index gives at least this prominence to the terms that the team chose for a word. */
+export const GIVEN_PROMINENCE = 2000
+
 let segmenter: Intl.Segmenter | undefined
 
 export function containsHan(text: string): boolean {

@@ -1,5 +1,6 @@
 import { parseJson } from '../../utils/json'
 import type { SqliteDatabase, SqlRow, SqlValue } from '../../utils/sqlite'
+import { GIVEN_PROMINENCE } from '../chineseText'
 import type { DictEntry, ZhCandidate } from './protocol'
 
 /** Everything the worker asks of the dictionary's database. Words are given in lower case. */
@@ -17,6 +18,10 @@ export interface DictionaryQueries {
   fuzzyWordCandidates: (firstLetter: string) => string[]
   /** The headwords with a Chinese term that begins with this one, the most prominent first. */
   headwordsForTerm: (term: string) => ZhCandidate[]
+  /** Whether the team gave a word this Chinese term, or one that begins with it. */
+  beginsPlainTerm: (term: string) => boolean
+  /** The few plainest headwords for exactly this Chinese term; none when only a rarity means it. */
+  plainHeadwordsFor: (term: string) => ZhCandidate[]
   /** The headwords that have a Chinese term for every one of the segments. */
   headwordsForSegments: (segments: string[]) => ZhCandidate[]
 }
@@ -63,6 +68,13 @@ export function prepareQueries(
     `SELECT ${CANDIDATE_COLUMNS} FROM zh_index z JOIN entries e ON e.rowid = z.rid ${JOIN_RANK}
      WHERE z.term >= ? AND z.term < ? ORDER BY z.prom DESC, ${FREQUENT_FIRST} LIMIT 64`,
   )
+  const plainPrefix = prepareExtra(
+    `SELECT 1 FROM zh_index WHERE term >= ? AND term < ? AND prom >= ${GIVEN_PROMINENCE} LIMIT 1`,
+  )
+  const plainChinese = prepareExtra(
+    `SELECT ${CANDIDATE_COLUMNS} FROM zh_index z JOIN entries e ON e.rowid = z.rid
+     WHERE z.term = ? AND z.prom >= ${GIVEN_PROMINENCE} ORDER BY z.prom DESC LIMIT 3`,
+  )
 
   const spellingOf = (word: string) => toText(spelling?.all(word)[0]?.[0]) || word
   const toCandidates = (rows: SqlRow[]) =>
@@ -85,6 +97,8 @@ export function prepareQueries(
     fuzzyWordCandidates: (letter) =>
       plainHeadwords.all(...prefixRange(letter)).map(([word]) => toText(word)),
     headwordsForTerm: (term) => toCandidates(chinesePrefix?.all(...prefixRange(term)) ?? []),
+    beginsPlainTerm: (term) => !!plainPrefix?.all(...prefixRange(term)).length,
+    plainHeadwordsFor: (term) => toCandidates(plainChinese?.all(term) ?? []),
     headwordsForSegments(segments) {
       const conditions = segments.map(
         () => 'e.rowid IN (SELECT rid FROM zh_index WHERE term >= ? AND term < ?)',

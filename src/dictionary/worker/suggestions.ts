@@ -4,8 +4,20 @@ import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
 import type { DictEntry, WordSuggestion, ZhCandidate } from './protocol'
 import type { DictionaryQueries } from './queries'
 
+/** What people type before the word that they seek: 一杯 before 水, 太 before 累. */
+const PRECEDING =
+  /^(?:[一两三四五六七八九十几这那][个只条杯本张件双把辆瓶碗块片台部座棵朵位名头匹间支份包盒袋封束串顿场副套根颗群]|[太很真好])(?=.)/
+
 /** How many near spellings are looked up in the frequency table. */
 const SHORTLIST_LENGTH = 32
+
+const LONGEST_PART = 6
+
+/** A part of a Chinese term with the words for it. */
+interface PlainPart {
+  text: string
+  words: ZhCandidate[]
+}
 
 interface NearWord {
   word: string
@@ -35,17 +47,61 @@ export function fuzzySuggestions(queries: DictionaryQueries, input: string): Wor
     })
 }
 
-/** The headwords for a Chinese term, or else those that have each of its words. */
+/**
+ * The headwords for a Chinese term. Where only rarities mention it, the plain words for its core or
+ * its parts are the better answer: "glasses" and "wear" for 戴眼镜, not "bespectacled".
+ */
 export function zhPrefixCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
   const candidates = queries.headwordsForTerm(term)
-  return candidates.length > 0 ? candidates : zhFallbackCandidates(queries, term)
+  const meansIt = ({ t }: ZhCandidate) => t.split(/[\s；]/).includes(term)
+  if (queries.beginsPlainTerm(term) || candidates.some(meansIt)) return candidates
+  const core = term.replace(PRECEDING, '').replace(/(?<=.)[儿的了]$/, '')
+  const searches = [
+    () => queries.plainHeadwordsFor(core),
+    () => headwordsForParts(queries, core),
+    () => candidates,
+    () => headwordsForWords(queries, term),
+  ]
+  for (const search of searches) {
+    const found = search()
+    if (found.length > 0) return found
+  }
+  return []
 }
 
 function suggestionOf(queries: DictionaryQueries, word: string, { pos, t = '' }: DictEntry) {
   return toWordSuggestion({ word: queries.spellingOf(word), pos, t })
 }
 
-function zhFallbackCandidates(queries: DictionaryQueries, term: string): ZhCandidate[] {
+/** The plain words for 羽毛球 and 打 when nothing means 打羽毛球, the longest part first. */
+function headwordsForParts(queries: DictionaryQueries, term: string): ZhCandidate[] {
+  const parts: PlainPart[] = []
+  let unknown = 0
+  for (let rest = term; rest && unknown < 2; ) {
+    const part = plainEndingOf(queries, rest)
+    if (part) parts.unshift(part)
+    else unknown += 1
+    rest = rest.slice(0, -(part?.text.length ?? 1))
+  }
+  const [first] = parts
+  // The characters of a word such as 油条 say little about it, unless they are a verb and its object.
+  const isVerb = first?.words.some(({ t }) => t.split('\n').includes(`v. ${first.text}`))
+  const isMadeOfWords = parts.some(({ text }) => text.length > 1) || (term.length === 2 && isVerb)
+  if (!isMadeOfWords || parts.length + unknown < 2 || unknown > 1) return []
+  return parts.toSorted((a, b) => b.text.length - a.text.length).flatMap(({ words }) => words)
+}
+
+/** The longest ending of a text for which there are plain words. */
+function plainEndingOf(queries: DictionaryQueries, text: string): PlainPart | undefined {
+  for (let length = Math.min(text.length, LONGEST_PART); length > 0; length -= 1) {
+    const ending = text.slice(-length)
+    const words = queries.plainHeadwordsFor(ending)
+    if (words.length > 0) return { text: ending, words }
+  }
+  return undefined
+}
+
+function headwordsForWords(queries: DictionaryQueries, term: string): ZhCandidate[] {
   const segments = [...new Set(segmentChinese(term))]
   if (segments.length < 2) return []
   try {

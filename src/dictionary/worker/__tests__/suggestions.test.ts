@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { loadNodeSqlite } from '../../../../scripts/nodeSqlite'
+import { smallDictionary } from '../../../../tests/fixtures/dictionary'
+import { GIVEN_PROMINENCE } from '../../chineseText'
+import { prepareQueries } from '../queries'
+import { zhPrefixCandidates } from '../suggestions'
+
+const plainWord = (word: string, t: string) => {
+  const [, term = ''] = t.split(' ')
+  return { word, t, chineseTerms: new Map([[term, GIVEN_PROMINENCE]]) }
+}
+
+const WORDS = [
+  plainWord('badminton', 'n. 羽毛球'),
+  plainWord('climb', 'v. 爬'),
+  plainWord('glasses', 'n. 眼镜'),
+  plainWord('hit', 'v. 打'),
+  plainWord('oil', 'n. 油'),
+  plainWord('strip', 'n. 条'),
+  plainWord('tree', 'n. 树'),
+  plainWord('water', 'n. 水'),
+  plainWord('wear', 'v. 戴'),
+  { word: 'bespectacled', t: 'adj. 戴眼镜的', chineseTerms: new Map([['戴眼镜的', 150]]) },
+  { word: 'thundershower', t: 'n. 雷阵雨', chineseTerms: new Map([['雷阵雨', 150]]) },
+]
+
+test.each([
+  ['a verb and its object', '打羽毛球', ['badminton', 'hit']],
+  ['a verb and its object of one character each', '爬树', ['climb', 'tree']],
+  ['the parts before a rarity', '戴眼镜', ['glasses', 'wear']],
+  ['a rarity that means the term', '雷阵雨', ['thundershower']],
+  ['a counted thing', '一杯水', ['water']],
+  ['characters that say nothing about the word', '油条', []],
+])('a Chinese term finds %s', async (_, term, words) => {
+  const sqlite = await loadNodeSqlite()
+  const queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, WORDS)))
+  expect(zhPrefixCandidates(queries, term).map(({ word }) => word)).toEqual(words)
+})
