@@ -82,7 +82,8 @@ export function buildPronunciations(
 
 /** A phrase that the source lacks, though it has each of its words. */
 function phraseOf(phrase: string, ecdict: Ecdict): EcdictWord | undefined {
-  if (isSingleWord(phrase) || !phrase.split(' ').every((word) => ecdict.has(word))) return undefined
+  const words = phrase.split(' ').map((word) => word.replace(/'s?$/, ''))
+  if (words.length === 1 || !words.every((word) => ecdict.has(word))) return undefined
   return { rows: [emptyRow(phrase)], cocaRank: NO_RANK, examTags: new Set() }
 }
 

@@ -44,7 +44,7 @@ export function layOutLexiconEntry(
   if (!main) return []
   // A Chinese search prefers a word with a line for the very term.
   for (const { pos, term } of everydayTerms.get(glossed.word) ?? []) {
-    const isShown = lines.some(({ senses }) => segmentChinese(senses[0]!).join(' ') === term)
+    const isShown = lines.some(({ senses }) => segmentChinese(senses[0]!).join('') === term)
     if (!isShown) lines.push({ pos, senses: [term] })
   }
   for (const pos of WORD_CLASSES) {
