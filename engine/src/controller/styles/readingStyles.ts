@@ -125,6 +125,8 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       TEXT_BLOCKS,
       {
         color: fontColor,
+        // WebKit breaks `pretty` lines anew, and differently, as soon as a word in them is marked.
+        'text-wrap-style': 'auto',
         ...unlessBookStyles({
           'line-height': spacing,
           'font-weight': fontWeight,
