@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { waitFor } from '../../../tests/fixtures/waitFor'
 import { type Book, type BookReadingPlan, db } from '../../db/database'
+import { ANALYZER_VERSION } from '../../vocab/book/lemmaProfile'
 import {
   applyReadingPlan,
   getReadingPlan,
@@ -23,7 +24,7 @@ import {
 
 const extract = vi.hoisted(() => vi.fn())
 vi.mock('../../vocab/bookTextExtractor', () => ({
-  ANALYZER_VERSION: 10,
+  ANALYZER_VERSION,
   extractBookLemmaFreq: extract,
 }))
 
@@ -32,7 +33,7 @@ const profile = {
   totalTokens: 100,
   lemmaFreq: { run: 100 },
   sectionCount: 3,
-  analyzerVersion: 10,
+  analyzerVersion: ANALYZER_VERSION,
   sectionWords: [0, 40, 60],
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../tests/fixtures/epub'
 import { computeBookDifficulty } from '../book/bookDifficulty'
+import { ANALYZER_VERSION } from '../book/lemmaProfile'
 import { extractBookLemmaFreq } from '../bookTextExtractor'
 import { loadCocaFrequency } from '../cocaFrequency'
 
@@ -19,7 +20,7 @@ test('only the body of an EPUB is counted, section by section', async () => {
     lemmaFreq: STORY_LEMMAS,
     sectionCount: 2,
     sectionWords: [0, 7],
-    analyzerVersion: 10,
+    analyzerVersion: ANALYZER_VERSION,
   })
 })
 

@@ -19,7 +19,7 @@ interface LemmaSources {
 }
 
 /** Names the whole counting rule; counts of another version are made again. */
-export const ANALYZER_VERSION = 10
+export const ANALYZER_VERSION = 11
 
 /** Small enough for a reader's own lookups to get their turn between two requests. */
 const WORDS_PER_REQUEST = 1000

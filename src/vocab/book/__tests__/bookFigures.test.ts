@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { tableOf } from '../../../../tests/fixtures/frequencyTable'
 import { computeBookDifficulty, difficultyLevel } from '../bookDifficulty'
 import { fullBookAnalysis } from '../fullBookAnalysis'
@@ -13,6 +13,13 @@ test('names and unknown words count as words of the book, but under no lemma', a
     totalTokens: 20_006,
     lemmaFreq: { run: 20_002, constructor: 1 },
   })
+})
+
+test('an apostrophe of print joins a word as a straight one does: won’t is no form of win', async () => {
+  const lemmatizeTokens = vi.fn(async (tokens: string[]) => tokens.map(() => null))
+  const { totalTokens } = await countLemmas(['‘I won’t run,’ he said.'], { table, lemmatizeTokens })
+  expect(totalTokens).toBe(5)
+  expect(lemmatizeTokens).toHaveBeenCalledWith(['he', 'I', 'run', 'said', 'won’t'])
 })
 
 test('coverage counts only the words of the table', () => {
