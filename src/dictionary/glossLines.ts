@@ -1,5 +1,5 @@
 import { CORE_POS } from '../utils/text/posText'
-import type { DictEntry } from './worker/protocol'
+import type { DictEntry, DictHeadwordEntry } from './worker/protocol'
 
 /** What an entry says about one part of speech. */
 export interface PosGroup {
@@ -84,6 +84,24 @@ export function verbSensesFirst(entry: DictEntry): DictEntry {
   const t = [...verbLines, ...lines.filter((line) => !isVerb(line))].join('\n')
   const x = Array.isArray(entry.x) ? entry.x.filter(({ pos }) => isVerb(pos)) : entry.x
   return { ...entry, t, x }
+}
+
+/**
+ * Entries as a word needs them that a text writes small: "smith" is a craftsman there before it is a
+ * surname, and "aids" comes from "aid", not from the disease.
+ */
+export function entriesAsWritten(
+  entries: DictHeadwordEntry[],
+  written: string,
+): DictHeadwordEntry[] {
+  const [name, ...others] = entries
+  const isName = name && name.headword !== written && name.headword.toLowerCase() === written
+  if (!isName) return entries
+  const [nameLine = '', ...senses] = name.entry.t?.split('\n') ?? []
+  if (senses.length === 0 || nameLine.startsWith(CORE_POS)) return [...others, name]
+  // Its examples show the name.
+  const entry = { ...name.entry, t: [...senses, nameLine].join('\n'), x: undefined }
+  return [{ headword: written, entry }, ...others]
 }
 
 function groupLines({ t = '', pos }: DictEntry): PosGroup[] {

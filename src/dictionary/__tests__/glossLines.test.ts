@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   definitionsByPos,
+  entriesAsWritten,
   firstSelectedWord,
   isInflectionOnly,
   mainSensesFirst,
@@ -54,4 +55,18 @@ test('small readings of a gloss', () => {
   ])
   const selections = ['“Hello,” she said', '—', '‘’Twas’', '4pm.', 'Étude!', 'a']
   expect(selections.map(firstSelectedWord)).toEqual(['Hello', '', '’Twas', '4pm', 'Étude', 'a'])
+})
+
+test.each([
+  ['smith', ['smith', 'n. 铁匠\nn. 史密斯']],
+  ['Smith', ['Smith', 'n. 史密斯\nn. 铁匠']],
+])('a text that writes "%s" means %j', (written, [headword, t]) => {
+  const entries = [{ headword: 'Smith', entry: { t: 'n. 史密斯\nn. 铁匠' } }]
+  expect(entriesAsWritten(entries, written)).toMatchObject([{ headword, entry: { t } }])
+})
+
+test('"aids" in small letters is the plural before it is the disease', () => {
+  const disease = { headword: 'AIDS', entry: { t: 'n. 艾滋病' } }
+  const help = { headword: 'aid', entry: { t: 'n. 援助' } }
+  expect(entriesAsWritten([disease, help], 'aids')).toEqual([help, disease])
 })

@@ -48,7 +48,20 @@ function spellingsOf(word: string): string[] {
   if (written.startsWith('’')) return [key]
   const bare = key.replace(/^'|'s?$/g, '')
   const plain = foldText(bare).replaceAll('æ', 'ae').replaceAll('œ', 'oe')
-  return [...new Set([key, bare, plain, plain.replaceAll('-', ''), plain.replaceAll('-', ' ')])]
+  const spellings = [key, bare, plain, plain.replaceAll('-', ''), plain.replaceAll('-', ' ')]
+  return [
+    ...new Set([
+      // The lemma candidates of "résumés" and "kid gloves" leave out their singulars.
+      ...spellings.flatMap((spelling) => [spelling, spelling.replace(/s$/, '')]),
+      ...spokenEndings(plain),
+    ]),
+  ]
+}
+
+/** "Going" for "goin'", and "comes" and "thinks" for the old forms "cometh" and "thinketh". */
+function spokenEndings(word: string): string[] {
+  if (word.endsWith('in')) return [`${word}g`]
+  return word.endsWith('eth') ? [word.replace(/th$/, 's'), word.replace(/eth$/, 's')] : []
 }
 
 /** For each token, itself when it is a headword, else its first lemma candidate that is one. */

@@ -6,7 +6,12 @@ import {
   isDictReady,
   lookupWord,
 } from '../../dictionary/dictionaryClient'
-import { firstSelectedWord, mainSensesFirst, type PosGroup } from '../../dictionary/glossLines'
+import {
+  entriesAsWritten,
+  firstSelectedWord,
+  mainSensesFirst,
+  type PosGroup,
+} from '../../dictionary/glossLines'
 import { useLoaded } from '../../ui/useLoaded'
 
 export interface DictionaryEntries extends Omit<DictLookupResult, 'primary'> {
@@ -48,7 +53,7 @@ export function useDictionaryEntries(
     [key, nonce, enabled],
   )
   const { value: result } = useLoaded(lookUp, 'dictionaryLookup')
-  const entries = useMemo(() => result && toEntries(result), [result])
+  const entries = useMemo(() => result && toEntries(result, key), [result, key])
 
   const countLookup = useEffectEvent(() => {
     if (!enabled || !bookId) return
@@ -65,7 +70,11 @@ export function useDictionaryEntries(
   return entries ?? LOADING
 }
 
-function toEntries({ primary, allEntries, pronByHeadword }: DictLookupResult): DictionaryEntries {
+function toEntries(
+  { primary, allEntries: found, pronByHeadword }: DictLookupResult,
+  key: string,
+): DictionaryEntries {
+  const allEntries = entriesAsWritten(found, key)
   const posGroupsByHeadword = new Map<string, PosGroup[]>()
   for (const { headword, entry } of allEntries) {
     if (!posGroupsByHeadword.has(headword))

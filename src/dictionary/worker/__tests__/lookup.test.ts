@@ -5,7 +5,7 @@ import { lookupEntries, sectionLemmas } from '../lookup'
 import { type DictionaryQueries, prepareQueries } from '../queries'
 
 const WORDS = `hat hate star stare hop cub cube dam dame gentleman bus workshop good|night sum th s re ve
-  resume résumé crepe 'cause cause round i've whisper`
+  resume résumé crepe 'cause cause round i've whisper kid|glove come think`
 let queries: DictionaryQueries
 
 beforeAll(async () => {
@@ -28,7 +28,12 @@ test.each([
   ['work-shop', ['workshop']],
   ['good-night', ['good night']],
   ['résumé', ['résumé']],
+  ['résumés', ['résumé']],
   ['crêpes', ['crepe']],
+  ['kid-gloves', ['kid glove']],
+  ['comin', ['come']],
+  ['cometh', ['come']],
+  ['thinketh', ['think']],
   ['tv', ['TV']],
   ['’cause', ["'cause"]],
   ['’round', []],
