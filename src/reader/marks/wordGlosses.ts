@@ -1,6 +1,6 @@
 import type { GlossEntry } from '../../../engine/src/protocol'
 import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
-import { isInflectionOnly } from '../../dictionary/glossLines'
+import { isInflectionOnly, stripLeadingTags } from '../../dictionary/glossLines'
 
 const MAX_WORDS = 200
 const MAX_GLOSS_CHARS = 8
@@ -36,7 +36,10 @@ async function glossForWord(word: string): Promise<string> {
 /** The first sense of a gloss text, short enough to stand above its word. */
 export function shortGlossOf(text: string): string {
   const line = text.trim().split('\n', 1)[0]!
-  const sense = line.replace(/^[a-z]{1,6}\.\s*/i, '').replace(/^[①②③]/, '')
-  const short = sense.split('；', 1)[0]!.trim().slice(0, MAX_GLOSS_CHARS)
+  const senses = stripLeadingTags(line.replace(/^[a-z]{1,6}\.\s*/i, '').replace(/^[①②③]/, ''))
+  const sense = senses.split('；', 1)[0]!.trim()
+  // A remark before the sense would fill the whole gloss.
+  const isLong = sense.length > MAX_GLOSS_CHARS
+  const short = (isLong ? sense.replace(/^（[^）]*）/, '') : sense).slice(0, MAX_GLOSS_CHARS)
   return short.replace(/[（(][^）)]*$/, '').trim()
 }

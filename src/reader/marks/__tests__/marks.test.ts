@@ -76,6 +76,8 @@ test.each([
   ['\nn. ①灯笼；提灯\nv. 照亮', '灯笼'],
   ['a. 忧郁的（尤指长期的情绪）', '忧郁的'],
   ['一二三四五六七八九', '一二三四五六七八'],
+  ['[法] 陪审团席', '陪审团席'],
+  ['n. （装运邮件的）邮船', '邮船'],
 ])('the short gloss of %j', (text, gloss) => {
   expect(shortGlossOf(text)).toBe(gloss)
 })
