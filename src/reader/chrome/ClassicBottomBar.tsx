@@ -37,7 +37,7 @@ const CLASSIC_MENU_KEYS = [
 /** The row of keys of the classic reading mode: paging, or a menu in its place. */
 export function ClassicBottomBar(props: ClassicBottomBarProps) {
   return (
-    <div className="classic-bar" data-menu={props.menuMode ? '' : undefined} inert={props.hidden}>
+    <div className="classic-bar" inert={props.hidden}>
       {props.menuMode ? <MenuKeys {...props} /> : <PagingKeys {...props} />}
     </div>
   )

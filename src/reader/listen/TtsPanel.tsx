@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
@@ -24,9 +24,6 @@ interface TtsPanelProps {
   onDismissResume: () => void
 }
 
-/** Long enough to read the chip and reach it. */
-const RESUME_CHIP_MS = 8000
-
 /** A resume chip while nothing plays, a pill while listening, and a card when expanded. */
 export function TtsPanel(props: TtsPanelProps) {
   const [expanded, setExpanded] = useState(false)
@@ -36,16 +33,9 @@ export function TtsPanel(props: TtsPanelProps) {
 }
 
 function ResumeChip({ onResumeFromProgress, onDismissResume }: TtsPanelProps) {
-  const isOffered = Boolean(onResumeFromProgress)
-  const [isSeen, setSeen] = useState(false)
-  useEffect(() => {
-    if (!isOffered) return
-    const timer = setTimeout(() => setSeen(true), RESUME_CHIP_MS)
-    return () => clearTimeout(timer)
-  }, [isOffered])
-  if (!isOffered) return null
+  if (!onResumeFromProgress) return null
   return (
-    <div className="tts-panel tts-resume" data-tts-resume="" data-seen={isSeen ? '' : undefined}>
+    <div className="tts-panel tts-resume" data-tts-resume="">
       <button type="button" aria-label="从上次进度继续朗读" onClick={onResumeFromProgress}>
         <Icon name="history" size={16} />
         续播
