@@ -20,14 +20,20 @@ type DictionaryClient = typeof import('./dictionaryClient')
 /** Lookups sent to the worker together: waiting for each answer in turn takes many times as long. */
 const LOOKUPS_AT_ONCE = 250
 
+export interface LookedUpWord {
+  /** With the dictionary's capitals, such as "Monday". */
+  word: string
+  phonetic?: string
+  candidates: SenseCandidateGroup[]
+}
+
 /** The senses of a word and its phonetic; without a usable dictionary there are none. */
-export async function lookupWordWithPhonetic(
-  word: string,
-): Promise<{ candidates: SenseCandidateGroup[]; phonetic?: string }> {
+export async function lookupWordWithPhonetic(word: string): Promise<LookedUpWord> {
   const client = await openDictionary()
-  if (!client) return { candidates: [] }
-  const { phonetic, groups } = await lookupSenseGroups(client, word)
-  return { candidates: groups, ...(phonetic && { phonetic }) }
+  const found = client && (await lookupEntry(client, word))
+  if (!found) return { word, candidates: [] }
+  const { entry, spelling, phonetic } = found
+  return { word: spelling, candidates: sensesOf(entry), ...(phonetic && { phonetic }) }
 }
 
 export async function lookupSenseCandidates(word: string): Promise<SenseCandidateGroup[]> {
@@ -46,36 +52,25 @@ export async function prefetchCandidates(
     onProgress?.(words.length, words.length)
     return candidates
   }
-  const lookups = new Map<string, ReturnType<typeof lookupSenseGroups>>()
+  const lookups = new Map<string, ReturnType<typeof lookupEntry>>()
   for (const [i, { id, word }] of words.entries()) {
     if (i % LOOKUPS_AT_ONCE === 0) {
       for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
         if (next.id && !lookups.has(next.word))
-          lookups.set(next.word, lookupSenseGroups(client, next.word))
+          lookups.set(next.word, lookupEntry(client, next.word))
       }
     }
     if (!id) continue
-    const { groups } = await lookups.get(word)!
+    const found = await lookups.get(word)
+    const groups = found ? sensesOf(found.entry) : []
     if (groups.length) candidates.set(id, groups)
     onProgress?.(i + 1, words.length)
   }
   return candidates
 }
 
-async function lookupSenseGroups(
-  client: DictionaryClient,
-  word: string,
-): Promise<{ phonetic: string; groups: SenseCandidateGroup[] }> {
-  const found = await lookupEntry(client, word)
-  if (!found) return { phonetic: '', groups: [] }
-  const { entry, phonetic } = found
-  return {
-    phonetic,
-    groups: mainSensesFirst(entry).map((group) => ({
-      ...group,
-      examples: examplesOf(entry, group),
-    })),
-  }
+function sensesOf(entry: DictEntry): SenseCandidateGroup[] {
+  return mainSensesFirst(entry).map((group) => ({ ...group, examples: examplesOf(entry, group) }))
 }
 
 /** Saves a word with what the dictionary says; null when it has no entry of its own. */
@@ -84,13 +79,13 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
   const client = word && (await openDictionary())
   const found = client && (await lookupEntry(client, word))
   if (!found) return null
-  const { entry, phonetic } = found
+  const { entry, spelling, phonetic } = found
   const groups = mainSensesFirst(entry)
   const senses = groups
     .map(({ pos, definitions }) => ({ pos, text: definitions[0] ?? '' }))
     .filter((sense) => sense.text.trim())
   return addStagedWord({
-    word,
+    word: spelling,
     bookId: DICTIONARY_BOOK_ID,
     bookTitle: DICTIONARY_BOOK_TITLE,
     cfi: '',
@@ -115,13 +110,14 @@ async function openDictionary(): Promise<DictionaryClient | null> {
 async function lookupEntry(
   client: DictionaryClient,
   word: string,
-): Promise<{ entry: DictEntry; phonetic: string } | null> {
+): Promise<{ entry: DictEntry; spelling: string; phonetic: string } | null> {
   try {
     const result = await client.lookupWord(word)
     const own = result.allEntries.find(({ headword }) => sameLetters(headword, word))
     const base = result.primary && isInflectionOnly(result.primary) ? null : result.primary
     const entry = own ? sensesOfForm(own.entry, base) : base
-    return entry && { entry, phonetic: phoneticOf(word, result) }
+    const spelling = own?.headword.toLowerCase() === word.toLowerCase() ? own.headword : word
+    return entry && { entry, spelling, phonetic: phoneticOf(word, result) }
   } catch {
     return null
   }

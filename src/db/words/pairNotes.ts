@@ -1,5 +1,5 @@
 import { db, type WordPairNote } from '../schema'
-import { normalizeWord } from './stagedWords'
+import { getStagedWordTexts, normalizeWord } from './stagedWords'
 
 /** Two words joined by a link type, in either order. */
 interface LinkedPair {
@@ -54,8 +54,7 @@ async function pairHasRemainingLinks(a: string, b: string, type: string): Promis
   if (!first || !second) return false
   const links = await db.wordLinkItems.filter((link) => link.type === type).toArray()
   const ids = links.flatMap(({ stagedWordId, toId }) => [stagedWordId, toId ?? stagedWordId])
-  const saved = await db.stagedWords.bulkGet([...new Set(ids)])
-  const wordOf = new Map(saved.flatMap((word) => (word ? [[word.id, word.word]] : [])))
+  const wordOf = await getStagedWordTexts(ids)
   return links.some(({ stagedWordId, linkedWord, toId }) => {
     const source = wordOf.get(stagedWordId) ?? ''
     const target = toId == null ? linkedWord : (wordOf.get(toId) ?? '')

@@ -113,6 +113,12 @@ export async function getNewestStagedWord(word: string): Promise<StagedWord | un
   return (await wordsLike(word).toArray()).sort(newestFirst)[0]
 }
 
+/** The words that still exist, by their ids. */
+export async function getStagedWordTexts(ids: number[]): Promise<Map<number, string>> {
+  const saved = await db.stagedWords.bulkGet([...new Set(ids)])
+  return new Map(saved.flatMap((word) => (word ? [[word.id, word.word]] : [])))
+}
+
 export function getStagedWordsPaged(offset: number, limit: number): Promise<StagedWord[]> {
   return db.stagedWords.orderBy('createdAt').reverse().offset(offset).limit(limit).toArray()
 }

@@ -1,7 +1,7 @@
 import type { Table } from 'dexie'
 import { db } from '../schema'
 import { cascadeDeletePairNote } from './pairNotes'
-import { normalizeWord } from './stagedWords'
+import { getStagedWordTexts, normalizeWord } from './stagedWords'
 
 export interface LinkedWordRef {
   word: string
@@ -95,15 +95,20 @@ export async function getWordLinksMap(
     recordsOfWords(db.wordLinkItems, 'stagedWordId', ids),
     recordsOfWords(db.wordLinkItems, 'toId', ids),
   ])
-  const sources = await db.stagedWords.bulkGet(incoming.map((link) => link.stagedWordId))
-  for (const { stagedWordId, linkedWord, type, toId } of outgoing) {
-    addRef(links.get(stagedWordId)!, type, { word: linkedWord, toId: toId ?? null })
+  const spelledOut = await getStagedWordTexts([
+    ...outgoing.flatMap(({ toId }) => toId ?? []),
+    ...incoming.map(({ stagedWordId }) => stagedWordId),
+  ])
+  for (const { stagedWordId, linkedWord, type, toId = null } of outgoing) {
+    // The link itself has the word in lower case.
+    const word = (toId !== null && spelledOut.get(toId)) || linkedWord
+    addRef(links.get(stagedWordId)!, type, { word, toId })
   }
-  incoming.forEach(({ toId, type }, i) => {
-    const source = sources[i]
+  for (const { stagedWordId, toId, type } of incoming) {
+    const word = spelledOut.get(stagedWordId)
     // A link that outlived its word would show this word as linked to itself.
-    if (source) addRef(links.get(toId!)!, type, { word: source.word, toId: source.id })
-  })
+    if (word !== undefined) addRef(links.get(toId!)!, type, { word, toId: stagedWordId })
+  }
   return links
 }
 

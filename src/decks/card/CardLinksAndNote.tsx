@@ -5,10 +5,11 @@ import {
   removeLinkWord,
   setLinkWordNote,
 } from '../../cards/back/linkGroups'
-import { normalizeWord, type WordLinkGroup } from '../../db/database'
+import type { WordLinkGroup } from '../../db/database'
 import { LinksAndNotesSection } from '../../words/links/LinksAndNotesSection'
 import { useLinkTypes } from '../../words/links/useLinkTypes'
 import type { WordLinkPanelProps } from '../../words/links/WordLinkPanel'
+import { hasLink } from '../../words/links/wordAnnotations'
 import type { CardEditState } from './cardEditState'
 
 interface CardLinksAndNoteProps extends Pick<WordLinkPanelProps, 'onOpenWord' | 'onToast'> {
@@ -33,7 +34,7 @@ export function CardLinksAndNote({ word, state, onChange, ...host }: CardLinksAn
       pairNotesMap={collectLinkNotes(groups, word)}
       onContentChange={(note) => onChange({ note })}
       onAddLink={(linked, type) => {
-        if (links[type]?.some((link) => normalizeWord(link.word) === linked)) return false
+        if (hasLink(links, { word: linked, type })) return false
         setGroups(addLinkWord(groups, linked, type, meta))
         return true
       }}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { getWordbookWords } from '../../db/database'
 import { suggestWords } from '../../dictionary/dictionaryClient'
+import type { LookedUpWord } from '../../dictionary/senseCandidates'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { SearchField } from '../../ui/controls/TextField'
 import { CardifyEditor } from '../editor/CardifyEditor'
@@ -12,7 +13,7 @@ import type { PosSheetPayload } from '../editor/posChoices'
 import { useDebouncedSearch } from '../useDebouncedSearch'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
 import { useAddWords } from './useAddWords'
-import { type LookedUpWord, lookUpWord } from './wordList'
+import { lookUpWord } from './wordList'
 
 /** It has no senses yet while the dictionary is asked. */
 type PickedWord = Pick<LookedUpWord, 'word'> & Partial<LookedUpWord>

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { SenseSelection } from '../../db/database'
-import { type LookedUpWord, lookUpWord, sensesFromCandidates } from './wordList'
+import type { LookedUpWord } from '../../dictionary/senseCandidates'
+import { lookUpWord, sensesFromCandidates } from './wordList'
 
 export interface BatchResult extends LookedUpWord {
   selections: SenseSelection[]

@@ -1,16 +1,13 @@
 import type { SenseSelection } from '../../db/database'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
-import { lookupWordWithPhonetic } from '../../dictionary/senseCandidates'
-
-export interface LookedUpWord {
-  word: string
-  phonetic?: string
-  candidates: SenseCandidateGroup[]
-}
+import {
+  type LookedUpWord,
+  lookupWordWithPhonetic,
+  type SenseCandidateGroup,
+} from '../../dictionary/senseCandidates'
 
 /** A failed lookup counts as a word that the dictionary lacks. */
-export async function lookUpWord(word: string): Promise<LookedUpWord> {
-  return { word, ...(await lookupWordWithPhonetic(word).catch(() => ({ candidates: [] }))) }
+export function lookUpWord(word: string): Promise<LookedUpWord> {
+  return lookupWordWithPhonetic(word).catch(() => ({ word, candidates: [] }))
 }
 
 /** The words of a pasted list, each once and in its first spelling; blanks belong to phrases. */

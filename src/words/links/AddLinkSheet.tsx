@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import type { WordLinksByType } from '../../db/database'
-import { linkTypeMetaOf, normalizeWord } from '../../db/database'
+import { linkTypeMetaOf } from '../../db/database'
 import { Chip } from '../../ui/controls/Chip'
 import { ModalFrame } from '../../ui/overlays/ModalFrame'
 import { LinkTypeChip } from './LinkList'
@@ -34,7 +34,7 @@ export function AddLinkSheet({
   const [place] = useState(() => placeBeside(anchor))
 
   function add(word: string, type: string, toId: number | null) {
-    if (!onAddLink(normalizeWord(word), type, toId)) return onToast(`「${word}」已存在该类型关联`)
+    if (!onAddLink(word, type, toId)) return onToast(`「${word}」已存在该类型关联`)
     onToast(`已添加「${word}」（保存后生效）`)
     onClose()
   }

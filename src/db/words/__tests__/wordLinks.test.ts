@@ -39,6 +39,14 @@ const noteOn = async (type: string) =>
     pairKeyString('dash', 'run', type),
   )
 
+test('a linked name keeps its capital', async () => {
+  const monday = await addStagedWord(makeStagedWord({ word: 'Monday' }))
+  await addWordLink(run, 'Monday', 'synonym', monday)
+  expect(await getWordLinks(run)).toEqual({ synonym: [{ word: 'Monday', toId: monday }] })
+  await removeWordLink(run, 'Monday', 'synonym')
+  expect(await getWordLinks(run)).toEqual({})
+})
+
 test('a link shows at both ends', async () => {
   await addWordLink(run, ' Dash ', 'synonym', dash)
   await addWordLink(run, 'dash', 'synonym', dash)
