@@ -11,6 +11,9 @@ export const WORD_CHAR_RE = new RegExp(`['-]|${WORD_CHARACTER.source}`, 'u')
 /** An apostrophe in place of a word's first letters, as in "’twas"; no quotation opens with it. */
 const CLIPPED_WORD = /^[^\p{L}\p{N}]?’\p{LC}/u
 
+/** The first point of "p.m." or the second of "U.S.A.", with the letters around it. */
+const ABBREVIATION_POINT = /(?:^|[^\p{L}])\p{L}\.\p{L}(?:[^\p{L}]|$)/u
+
 export function isWordChar(char: string | undefined): boolean {
   return WORD_CHAR_RE.test(char ?? '')
 }
@@ -125,6 +128,9 @@ function isInWord(text: string, index: number, isPart: typeof isWordChar): boole
   }
   const around = text.slice(Math.max(0, index - 1), index + 2)
   if (text[index] === '’') return hasJoiningApostrophe(around) || CLIPPED_WORD.test(around)
+  if (text[index] === '.') {
+    return ABBREVIATION_POINT.test(text.slice(Math.max(0, index - 2), index + 3))
+  }
   return isPart(text[index]) && !(text[index] === '-' && around.includes('--'))
 }
 

@@ -80,10 +80,10 @@ export function buildPronunciations(
     .map((word) => [word, transcribe(word)])
 }
 
-/** A phrase that the source lacks, though it has each of its words. */
+/** A phrase or abbreviation that the source lacks, though it has each of its words or letters. */
 function phraseOf(phrase: string, ecdict: Ecdict): EcdictWord | undefined {
-  const words = phrase.split(' ').map((word) => word.replace(/'s?$/, ''))
-  if (words.length === 1 || !words.every((word) => ecdict.has(word))) return undefined
+  const words = phrase.match(/[^ .]+/g)?.map((word) => word.replace(/'s?$/, '')) ?? []
+  if (words.length < 2 || !words.every((word) => ecdict.has(word))) return undefined
   return { rows: [emptyRow(phrase)], cocaRank: NO_RANK, examTags: new Set() }
 }
 

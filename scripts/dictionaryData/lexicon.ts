@@ -23,7 +23,7 @@ const FOLDER = new URL('lexicon/', import.meta.url)
 const PARTS_OF_SPEECH = 'n. v. adj. adv. prep. conj. pron. det. num. int. aux. art. abbr.'.split(
   ' ',
 )
-const HEADWORD = /^\p{Script=Latin}[\p{Script=Latin}' -]*$/u
+const HEADWORD = /^\p{Script=Latin}[\p{Script=Latin}'. -]*$/u
 /** The reader's gloss above a word shows no more characters. */
 const LONGEST_RENDERING = 8
 const LONGEST_EXAMPLE = 12
@@ -108,7 +108,7 @@ function parseExample(line: string, headword: string, refuse: (reason: string) =
 }
 
 function showsWord(sentence: string, words: string[], headword: string): boolean {
-  if (/[ -]/.test(headword)) return sentence.includes(headword)
+  if (/[ .-]/.test(headword)) return sentence.includes(headword)
   const parts = words.flatMap((word) => [word, ...word.split(/['-]/)])
   return parts.some(
     (word) =>

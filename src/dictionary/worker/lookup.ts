@@ -8,6 +8,8 @@ const LETTERS = '[\\p{Script=Latin}\\p{M}]+'
 /** An apostrophe or hyphen belongs to a word only between letters, and "30th" has none. */
 const WORD = new RegExp(`(?<![\\p{L}\\p{N}])${LETTERS}(?:['-]${LETTERS})*`, 'gu')
 
+const ABBREVIATION_PLURAL = /(?<=^\p{Lu}{2,})s$/u
+
 /** A lower-case word, then the headwords that it may be a form of. */
 export function wordForms(word: string): string[] {
   // "Whisperings" are found under "whispering", which may only name its verb.
@@ -42,10 +44,12 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
  * which no lemma candidate drops, the accents of "crêpe", the hyphens of "work-shop" and "good-night".
  */
 function spellingsOf(word: string): string[] {
-  const written = word.trim().toLowerCase()
+  const written = toLowerCase(word)
   const key = written.replace(/[‘’]/g, "'")
   // Letters are missing before this apostrophe: "’cause" is no "cause".
   if (written.startsWith('’')) return [key]
+  // A tap leaves out the last point of "p.m.".
+  if (key.includes('.')) return [key, `${key}.`]
   const bare = key.replace(/^'|'s?$/g, '')
   const plain = foldText(bare).replaceAll('æ', 'ae').replaceAll('œ', 'oe')
   const spellings = [key, bare, plain, plain.replaceAll('-', ''), plain.replaceAll('-', ' ')]
@@ -64,9 +68,14 @@ function spokenEndings(word: string): string[] {
   return word.endsWith('eth') ? [word.replace(/th$/, 's'), word.replace(/eth$/, 's')] : []
 }
 
+/** "TVs" becomes "tv": in small letters, "tvs" is the abbreviation of something else. */
+function toLowerCase(word: string): string {
+  return word.trim().replace(ABBREVIATION_PLURAL, '').toLowerCase()
+}
+
 /** For each token, itself when it is a headword, else its first lemma candidate that is one. */
 export function headwordLemmas(queries: DictionaryQueries, tokens: string[]): (string | null)[] {
-  const forms = tokens.map((token) => token.trim().toLowerCase())
+  const forms = tokens.map(toLowerCase)
   const candidatesByForm = new Map(
     Array.from(queries.missingHeadwords(forms), (form) => [
       form,

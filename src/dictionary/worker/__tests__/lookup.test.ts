@@ -5,7 +5,7 @@ import { lookupEntries, sectionLemmas } from '../lookup'
 import { type DictionaryQueries, prepareQueries } from '../queries'
 
 const WORDS = `hat hate star stare hop cub cube dam dame gentleman bus workshop good|night sum th s re ve
-  resume résumé crepe 'cause cause round i've whisper kid|glove come think`
+  resume résumé crepe 'cause cause round i've whisper kid|glove come think p.m. pm`
 let queries: DictionaryQueries
 
 beforeAll(async () => {
@@ -35,6 +35,9 @@ test.each([
   ['cometh', ['come']],
   ['thinketh', ['think']],
   ['tv', ['TV']],
+  ['TVs', ['TV']],
+  ['p.m', ['p.m.']],
+  ['r.e', []],
   ['’cause', ["'cause"]],
   ['’round', []],
   ["'round", ['round']],
