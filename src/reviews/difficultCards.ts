@@ -63,7 +63,11 @@ const ranking = createKeyedPrefetchCache({
   name: 'difficultCards',
   keyOf: () => 'all',
   stampOf: revlogWatermark,
-  load: async (_: undefined) => rankHistories(await getReviewHistories(), Date.now()),
+  load: async (_: undefined) => {
+    const ranked = await rankHistories(await getReviewHistories(), Date.now())
+    // With few ratings every card ranks high, also one that was never hard to recall.
+    return ranked.filter(({ again, hard }) => again + hard > 0)
+  },
   ttlMs: DIFFICULT_CACHE_TTL_MS,
 })
 
@@ -71,7 +75,7 @@ const ranking = createKeyedPrefetchCache({
 const lists = createDatabaseCache(() => new Map<number, DifficultCardStat[]>())
 
 /**
- * The most difficult cards. They are ranked anew after every review and every ten minutes, and their
+ * The cards that the user has had trouble with, the worst first. They are ranked anew after every review and every ten minutes, and their
  * texts are always those of now.
  */
 export async function getDifficultCardStats(size: number): Promise<DifficultCardStat[]> {

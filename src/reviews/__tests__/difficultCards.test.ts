@@ -37,12 +37,12 @@ test('cards that are forgotten again and again come first', async () => {
   expect([severityLevel, againRate]).toEqual([4, 0.75])
   expect(await countReviewsBetween(now, now + 1)).toBe(17)
 
-  const hardest = async () => (await getDifficultCardStats(1))[0]!.front
+  const hardest = async () => (await getDifficultCardStats(1))[0]?.front
   expect(await hardest()).toBe('hard')
   await db.cards.update(2, { word: 'harder' })
   expect(await hardest()).toBe('harder')
   await db.cards.update(2, { nextReviewAt: -1 })
-  expect(await hardest()).toBe('easy')
+  expect(await hardest()).toBeUndefined()
   await db.revlogs.bulkAdd(logs(3, [0], now))
   expect(await hardest()).toBe('seldom')
 })
