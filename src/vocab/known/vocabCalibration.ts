@@ -186,5 +186,11 @@ function withStatuses(
     changed[status] += 1
   }
   changed.totalKnown = knownWords.size
+  // The evidence has no months of its own here, but the growth must end at the total.
+  const change = changed.totalKnown - snapshot.totalKnown
+  changed.monthlyGrowth = snapshot.monthlyGrowth.map((growth) => ({
+    ...growth,
+    total: growth.total + change,
+  }))
   return changed
 }

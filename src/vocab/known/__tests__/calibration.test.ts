@@ -91,19 +91,23 @@ test.each([
   expect(extractLemma(front, table)).toBe(lemma)
 })
 
-test('growth is counted by the month of mastery, on top of the baseline', async () => {
+test('growth is counted by the month of mastery and ends at the total', () => {
   const mastery = (cardId: number, day: string) => {
     return { cardId, ease: 5, interval: 30 * SEC_PER_DAY, reviewAt: Date.parse(day) }
   }
-  const { monthlyGrowth } = calibrateVocabulary({
+  const reviewed = calibrateVocabulary({
     cards: ['apple', 'harpoon'].map((front, id) => ({ id, front })),
     revlogs: [mastery(0, '2024-03-15'), mastery(1, '2024-01-15')],
     cocaData: table,
     baselineRank: 1,
   })
-  expect(monthlyGrowth).toEqual([
-    { month: '2024-01', total: 2, added: 1 },
-    { month: '2024-03', total: 3, added: 1 },
+  const corrected = applySpotCheckEvidence(reviewed, new Map([['run', false]]))
+  expect([corrected.totalKnown, corrected.monthlyGrowth]).toEqual([
+    2,
+    [
+      { month: '2024-01', total: 1, added: 1 },
+      { month: '2024-03', total: 2, added: 1 },
+    ],
   ])
 })
 
