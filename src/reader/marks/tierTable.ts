@@ -24,7 +24,8 @@ const SIMPLE_RANK = 2000
 
 /** Forms of frequent words that one can't understand from them. */
 const FORMS_WITH_OWN_MEANING = new Set(
-  'bearing dogged dues longing outing seasoned seasoning stricken taxing wrought'.split(' '),
+  `barring bearing bowling canned dogged dues footing icing longing outing rung seasoned seasoning
+  siding stricken taxing wrought`.split(/\s+/),
 )
 
 /** Exam lists hold the function words too, and a colour on those is only noise. */
