@@ -79,7 +79,6 @@ export * from './study/dailySession'
 export * from './study/dailyStats'
 export * from './study/dueForecast'
 export * from './study/fillerCandidates'
-export * from './study/learnedCards'
 export * from './study/newCards'
 export { dailyTargetOf, getNewCardAllowance } from './study/newCardTarget'
 export {
@@ -88,6 +87,7 @@ export {
   parseRedistributedIds,
 } from './study/overdue'
 export * from './study/rating'
+export * from './study/reviewDays'
 export * from './study/reviewLog'
 export * from './study/todayReview'
 export * from './study/workload'

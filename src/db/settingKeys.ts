@@ -36,8 +36,9 @@ export const SETTINGS = {
   hardWordsToday: text('hard_word_board_today', { device: true }),
   hardWordsYesterday: text('hard_word_board_yesterday', { device: true }),
   hardWordTipDismissedOn: text('hard_word_tip_dismissed_date'),
-  /** Learned cards by day key, for the streak; only those that were deleted with their reviews. */
+  /** Learned cards and reviews by day key; only those that are deleted, which still count. */
   deletedLearnedCards: json('deleted_learned_cards', countsByKey),
+  deletedReviews: json('deleted_reviews', countsByKey),
   // Kept for each day anew: the day ends the stored key.
   dailySnapshot: text('daily_'),
   dailySession: text('session_', { device: true }),

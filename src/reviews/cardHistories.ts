@@ -1,9 +1,4 @@
-import {
-  type CopiedReview,
-  LearnedCardCounter,
-  type ReviewLog,
-  readReviewLog,
-} from '../db/database'
+import { type CopiedReview, ReviewDayCounter, type ReviewLog, readReviewLog } from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
 import { DAY_MS } from '../utils/time/days'
 import { NO_RATINGS, type RatingCounts } from './difficulty'
@@ -21,8 +16,7 @@ export interface CardHistory {
 export interface ReviewHistories {
   log: ReviewLog
   cards: ReadonlyMap<number, CardHistory>
-  /** How many cards were learned on each day, by day key, through daily articles too. */
-  learnedByDay: ReadonlyMap<string, number>
+  days: ReviewDayCounter
 }
 
 export const RECENT_WINDOW_MS = 30 * DAY_MS
@@ -42,9 +36,9 @@ export async function getReviewHistories(): Promise<ReviewHistories> {
 
 export async function scanReviews(log: ReviewLog, now: number): Promise<ReviewHistories> {
   const cards = new Map<number, CardHistory>()
-  const learned = new LearnedCardCounter()
+  const days = new ReviewDayCounter()
   const add = (review: CopiedReview) => {
-    learned.add(review)
+    days.add(review)
     if (review.isArticle) return
     const { cardId, ease, reviewAt } = review
     let history = cards.get(cardId)
@@ -59,5 +53,5 @@ export async function scanReviews(log: ReviewLog, now: number): Promise<ReviewHi
     if (reviewAt >= now - RECENT_WINDOW_MS) history.recent.push({ rating, reviewAt })
   }
   await log.forEachBatch((reviews) => reviews.forEach(add))
-  return { log, cards, learnedByDay: learned.countByDay() }
+  return { log, cards, days }
 }

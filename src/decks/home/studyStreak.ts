@@ -1,7 +1,7 @@
 import {
   dayRange,
   db,
-  getDeletedLearnedCards,
+  getDeletedStudy,
   type ReadingSession,
   revlogWatermark,
   sumByDay,
@@ -48,12 +48,12 @@ export const studyStreakCache = createKeyedPrefetchCache({
     return `${watermark}:${readingMsByDay(sessions).get(today)}`
   },
   load: async () => {
-    const [{ learnedByDay }, deleted, sessions] = await Promise.all([
+    const [{ days }, deleted, sessions] = await Promise.all([
       getReviewHistories(),
-      getDeletedLearnedCards(),
+      getDeletedStudy(),
       db.readingSessions.toArray(),
     ])
-    return computeStudyStreak(sumByDay(learnedByDay, deleted), sessions)
+    return computeStudyStreak(sumByDay(days.countLearned(), deleted.learned), sessions)
   },
   ttlMs: Number.POSITIVE_INFINITY,
   maxSlots: 1,

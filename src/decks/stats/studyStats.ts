@@ -3,14 +3,16 @@ import {
   db,
   getCardDistribution,
   getDailyStats,
+  getDeletedStudy,
   getPostponedSetting,
   getRetentionStats,
   parseRedistributedIds,
   type RetentionStats,
-  readReviewLog,
   revlogWatermark,
+  sumByDay,
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
+import { getReviewHistories } from '../../reviews/cardHistories'
 import { formatDateKeyLabel } from '../../utils/time/dateText'
 import { addDays, dateKey, daysBetween, startOfDay } from '../../utils/time/days'
 import { HEATMAP_WEEKDAY_LABELS, type HeatmapDay } from './heatmap'
@@ -121,21 +123,10 @@ function heatmapStart(now: number): number {
 }
 
 async function countReviewsByDay(start: number, now: number): Promise<HeatmapDay[]> {
-  const days = daysBetween(start, now) + 1
-  const bounds = Array.from({ length: days + 1 }, (_, index) => addDays(start, index))
-  const counts = bounds.map(() => 0)
-  // Most reviews fall on the day of the one before.
-  let day = 0
-  const log = await readReviewLog()
-  await log.forEachBatch((reviews) => {
-    for (const { reviewAt, isArticle } of reviews) {
-      if (isArticle || !(reviewAt >= start && reviewAt <= now)) continue
-      while (reviewAt < bounds[day]!) day--
-      while (reviewAt >= bounds[day + 1]!) day++
-      counts[day]! += 1
-    }
+  const [{ days }, deleted] = await Promise.all([getReviewHistories(), getDeletedStudy()])
+  const counts = sumByDay(days.countReviews(), deleted.reviews)
+  return Array.from({ length: daysBetween(start, now) + 1 }, (_, index) => {
+    const date = dateKey(addDays(start, index))
+    return { date, count: counts.get(date) ?? 0 }
   })
-  return bounds
-    .slice(0, days)
-    .map((time, index) => ({ date: dateKey(time), count: counts[index]! }))
 }

@@ -4,7 +4,7 @@ import {
   type Book,
   db,
   deleteCards,
-  LearnedCardCounter,
+  ReviewDayCounter,
   SEC_PER_DAY,
   upsertReadingTime,
 } from '../../../db/database'
@@ -23,12 +23,12 @@ afterEach(() => {
 /** The same five cards are reviewed on each of the days. */
 function streakOf(daysAgo: number[], { now = NEW_YEAR, interval = SEC_PER_DAY + 1, minutes = 5 }) {
   const times = daysAgo.map((days) => addDays(now, -days))
-  const learned = new LearnedCardCounter()
+  const days = new ReviewDayCounter()
   for (const reviewAt of times) {
-    for (const cardId of [1, 2, 3, 4, 5]) learned.add({ cardId, interval, reviewAt })
+    for (const cardId of [1, 2, 3, 4, 5]) days.add({ cardId, interval, reviewAt })
   }
   const sessions = times.map((time) => ({ dateKey: dateKey(time), totalMs: minutes * MINUTE }))
-  return computeStudyStreak(learned.countByDay(), sessions, now)
+  return computeStudyStreak(days.countLearned(), sessions, now)
 }
 
 test.each([

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
-import { CardType, db, SEC_PER_DAY, setSetting } from '../../../db/database'
+import { CardType, db, deleteCards, SEC_PER_DAY, setSetting } from '../../../db/database'
 import { addDays } from '../../../utils/time/days'
 import { layOutHeatmap } from '../heatmap'
 import { studyStatsCache } from '../studyStats'
@@ -42,4 +42,8 @@ test('the statistics count the right days, survive damaged settings and follow c
   expect(await studyStatsCache.getFresh(undefined)).toBe(stats)
   await db.cards.update(2, { nextReviewAt: -1 })
   expect((await studyStatsCache.getFresh(undefined)).distribution.suspendedCount).toBe(2)
+
+  await deleteCards([1, 2])
+  expect(await db.revlogs.count()).toBe(0)
+  expect((await studyStatsCache.getFresh(undefined)).heatmap).toEqual(stats.heatmap)
 })
