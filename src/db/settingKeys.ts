@@ -36,9 +36,10 @@ export const SETTINGS = {
   hardWordsToday: text('hard_word_board_today', { device: true }),
   hardWordsYesterday: text('hard_word_board_yesterday', { device: true }),
   hardWordTipDismissedOn: text('hard_word_tip_dismissed_date'),
-  /** Learned cards and reviews by day key; only those that are deleted, which still count. */
+  /** By day key, what was studied with cards and books that are deleted. */
   deletedLearnedCards: json('deleted_learned_cards', countsByKey),
   deletedReviews: json('deleted_reviews', countsByKey),
+  deletedReadingTime: json('deleted_reading_time', countsByKey),
   // Kept for each day anew: the day ends the stored key.
   dailySnapshot: text('daily_'),
   dailySession: text('session_', { device: true }),

@@ -1,10 +1,12 @@
 import { DAY_MS } from '../../utils/time/days'
 import { type Book, db, isRetired, type StoredBytes } from '../schema'
 import { getTrashRetentionDays } from '../settings'
+import { keepDeletedStudy } from '../study/deletedStudy'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { dropBookCaches } from './bookFileEvents'
 import { syncShelfEntry } from './bookShelf'
 import { copyBookFile } from './books'
+import { readingMsByDay } from './readingTime'
 
 export function isTrashed({ deletedAt }: Pick<Book, 'deletedAt'>): boolean {
   return (deletedAt ?? 0) > 0
@@ -54,7 +56,10 @@ export async function restoreBook(id: number, bytes?: StoredBytes): Promise<void
   if (data) dropBookCaches(id)
 }
 
-/** Deletes a book with everything that belongs to it; cards made from its words stay. */
+/**
+ * Deletes a book with everything that belongs to it. Cards made from its words stay, and so do the days
+ * on which it was read.
+ */
 export async function purgeBook(id: number): Promise<void> {
   dropBookCaches(id)
   const keyedByBook = [db.books, db.bookShelf, db.epubProgress, db.bookReadingPlan]
@@ -68,7 +73,9 @@ export async function purgeBook(id: number): Promise<void> {
     db.readingHourly,
   ]
   const wordTables = [db.stagedWords, db.wordLinkItems, db.wordNoteItems]
-  await db.transaction('rw', [...keyedByBook, ...ofBook, ...wordTables], async () => {
+  await db.transaction('rw', [...keyedByBook, ...ofBook, ...wordTables, db.settings], async () => {
+    const sessions = await db.readingSessions.where('bookId').equals(id).toArray()
+    await keepDeletedStudy({ readingMs: readingMsByDay(sessions) })
     await Promise.all(keyedByBook.map((table) => table.delete(id)))
     await Promise.all(ofBook.map((table) => table.where('bookId').equals(id).delete()))
     await deleteStagedWords(await db.stagedWords.where('bookId').equals(id).primaryKeys())

@@ -1,5 +1,5 @@
 import { dateKey } from '../../utils/time/days'
-import { db } from '../schema'
+import { db, type ReadingSession } from '../schema'
 import { writeForBook } from './books'
 
 /** A stretch of reading within one hour. */
@@ -49,6 +49,16 @@ export async function upsertReadingTime(bookId: number, slices: ReadingTimeEntry
   } catch (error) {
     console.error('[readingSessionCrud] Failed to upsert reading time:', error)
   }
+}
+
+export function readingMsByDay(
+  sessions: readonly Pick<ReadingSession, 'dateKey' | 'totalMs'>[],
+): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const { dateKey: day, totalMs } of sessions) {
+    if (totalMs > 0) sums.set(day, (sums.get(day) ?? 0) + totalMs)
+  }
+  return sums
 }
 
 async function addSlice(bookId: number, slice: ReadingTimeEntry, now: number): Promise<void> {

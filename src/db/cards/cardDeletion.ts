@@ -3,7 +3,8 @@ import { isMasteredRevlog } from '../days'
 import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
 import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
-import { keepDeletedStudy, ReviewDayCounter } from '../study/reviewDays'
+import { keepDeletedStudy } from '../study/deletedStudy'
+import { ReviewDayCounter } from '../study/reviewDays'
 import { cardIdsOfDecks } from './cards'
 
 /** Cards whose review log is read at once. */
@@ -59,7 +60,7 @@ async function filesOfPackCards(cardIds: number[]): Promise<Set<string>> {
 async function archiveOrDelete(ids: number[]): Promise<void> {
   const mastered: number[] = []
   const others: number[] = []
-  const deleted = new ReviewDayCounter()
+  const days = new ReviewDayCounter()
   for (let start = 0; start < ids.length; start += DELETE_BATCH) {
     const staleLogs: number[] = []
     const batch = ids.slice(start, start + DELETE_BATCH)
@@ -72,13 +73,13 @@ async function archiveOrDelete(ids: number[]): Promise<void> {
         others.push(id)
         for (const log of logs) {
           staleLogs.push(log.id)
-          deleted.add({ ...log, isArticle: log.source === 'article' })
+          days.add({ ...log, isArticle: log.source === 'article' })
         }
       }
     })
     await db.revlogs.bulkDelete(staleLogs)
   }
-  await keepDeletedStudy(deleted)
+  await keepDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
   if (mastered.length) await archiveCards(mastered)
   await db.cards.bulkDelete(others)
   await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })

@@ -1,8 +1,7 @@
 import { DAY_MS, dateKey } from '../../utils/time/days'
 import { dayRange } from '../days'
 import { type RevlogEntry, SEC_PER_DAY } from '../schema'
-import { SETTINGS } from '../settingKeys'
-import { readSetting, writeSetting } from '../settings'
+import type { DayCounts } from './deletedStudy'
 
 type Review = Pick<RevlogEntry, 'cardId' | 'interval' | 'reviewAt'> & { isArticle?: unknown }
 
@@ -14,10 +13,7 @@ interface ReviewDay {
   lastReviews: Map<number, Review>
 }
 
-/** Counts by day key; days without any are left out. */
-type DayCounts = ReadonlyMap<string, number>
-
-/** Counts what was studied on each day. Reviews may come in any order. */
+/** Counts what was studied on each day, leaving out days without any. Reviews may come in any order. */
 export class ReviewDayCounter {
   readonly #days = new Map<string, ReviewDay>()
   /** Under each day of universal time the local days that touch it: dates take long to work out. */
@@ -62,30 +58,4 @@ export class ReviewDayCounter {
     }
     return day
   }
-}
-
-/** What was studied with cards that are deleted together with their reviews; it still counts. */
-export async function getDeletedStudy(): Promise<{ reviews: DayCounts; learned: DayCounts }> {
-  const [reviews, learned] = await Promise.all([
-    readSetting(SETTINGS.deletedReviews),
-    readSetting(SETTINGS.deletedLearnedCards),
-  ])
-  return { reviews: new Map(Object.entries(reviews)), learned: new Map(Object.entries(learned)) }
-}
-
-/** Runs in the caller's transaction on the settings. */
-export async function keepDeletedStudy(deleted: ReviewDayCounter): Promise<void> {
-  const { reviews, learned } = await getDeletedStudy()
-  for (const [setting, kept, added] of [
-    [SETTINGS.deletedReviews, reviews, deleted.countReviews()],
-    [SETTINGS.deletedLearnedCards, learned, deleted.countLearned()],
-  ] as const) {
-    if (added.size > 0) await writeSetting(setting, Object.fromEntries(sumByDay(kept, added)))
-  }
-}
-
-export function sumByDay(counts: DayCounts, others: DayCounts): Map<string, number> {
-  const sums = new Map(counts)
-  for (const [day, count] of others) sums.set(day, (sums.get(day) ?? 0) + count)
-  return sums
 }

@@ -1,8 +1,9 @@
 import {
+  type DayCounts,
   dayRange,
   db,
   getDeletedStudy,
-  type ReadingSession,
+  readingMsByDay,
   revlogWatermark,
   sumByDay,
 } from '../../db/database'
@@ -29,8 +30,6 @@ interface DayProgress {
   streakComplete: boolean
 }
 
-type ReadingTime = Pick<ReadingSession, 'dateKey' | 'totalMs'>
-
 export const STREAK_MIN_CARDS = 5
 export const STREAK_MIN_READING_MINUTES = 5
 const STREAK_LOOKBACK_DAYS = 365
@@ -53,7 +52,10 @@ export const studyStreakCache = createKeyedPrefetchCache({
       getDeletedStudy(),
       db.readingSessions.toArray(),
     ])
-    return computeStudyStreak(sumByDay(days.countLearned(), deleted.learned), sessions)
+    return computeStudyStreak(
+      sumByDay(days.countLearned(), deleted.learned),
+      sumByDay(readingMsByDay(sessions), deleted.readingMs),
+    )
   },
   ttlMs: Number.POSITIVE_INFINITY,
   maxSlots: 1,
@@ -65,11 +67,10 @@ export function useStudyStreak(enabled = true): StudyStreak | null {
 }
 
 export function computeStudyStreak(
-  learnedByDay: ReadonlyMap<string, number>,
-  sessions: readonly ReadingTime[],
+  learnedByDay: DayCounts,
+  readingByDay: DayCounts,
   now = Date.now(),
 ): StudyStreak {
-  const readingByDay = readingMsByDay(sessions)
   const progressOn = (day: string): DayProgress => {
     const cardsLearned = learnedByDay.get(day) ?? 0
     const readingMinutes = (readingByDay.get(day) ?? 0) / 60_000
@@ -103,14 +104,6 @@ function streakRuns(days: ReadonlySet<string>, now: number) {
 
 function dayBefore(now: number, daysAgo: number): string {
   return dateKey(addDays(startOfDay(now), -daysAgo))
-}
-
-function readingMsByDay(sessions: readonly ReadingTime[]): Map<string, number> {
-  const sums = new Map<string, number>()
-  for (const { dateKey: day, totalMs } of sessions) {
-    if (totalMs > 0) sums.set(day, (sums.get(day) ?? 0) + totalMs)
-  }
-  return sums
 }
 
 /** The log's last id is part of it, since a rating taken back and given anew keeps the count. */

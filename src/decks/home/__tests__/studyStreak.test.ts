@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
+import { purgeBook } from '../../../db/books/bookTrash'
 import {
   type Book,
   db,
@@ -27,8 +28,8 @@ function streakOf(daysAgo: number[], { now = NEW_YEAR, interval = SEC_PER_DAY + 
   for (const reviewAt of times) {
     for (const cardId of [1, 2, 3, 4, 5]) days.add({ cardId, interval, reviewAt })
   }
-  const sessions = times.map((time) => ({ dateKey: dateKey(time), totalMs: minutes * MINUTE }))
-  return computeStudyStreak(days.countLearned(), sessions, now)
+  const reading = new Map(times.map((time) => [dateKey(time), minutes * MINUTE]))
+  return computeStudyStreak(days.countLearned(), reading, now)
 }
 
 test.each([
@@ -74,11 +75,13 @@ test('the cached streak follows reading within one session row, midnight and the
   vi.setSystemTime(addDays(NEW_YEAR, 1))
   expect(await getStudyStreak()).toMatchObject({ current: 1, todayActive: false })
 
-  // Neither forgetting a card today nor deleting cards takes yesterday away.
+  // Neither forgetting a card today nor deleting cards or the book takes yesterday away.
   await db.revlogs.add({ ...log, interval: 300, cardId: 1, reviewAt: Date.now() })
   expect(await getStudyStreak()).toMatchObject({ current: 1 })
   await deleteCards([1, 2])
   await deleteCards([3])
+  await purgeBook(1)
+  expect(await db.readingSessions.count()).toBe(0)
   expect(await db.revlogs.count()).toBe(2)
   expect(await getStudyStreak()).toMatchObject({ current: 1, todayProgress: { cardsLearned: 0 } })
 })

@@ -13,6 +13,7 @@ const JOINS = new Map<Setting<unknown> | undefined, JoinValues>([
   [SETTINGS.dailySnapshot, chooseByAmount('totalLearned', 'studyTime')],
   [SETTINGS.deletedLearnedCards, joinCounts],
   [SETTINGS.deletedReviews, joinCounts],
+  [SETTINGS.deletedReadingTime, joinCounts],
   // The backup's cards come with the names of their pictures.
   [SETTINGS.packMediaMap, (_, ours) => ours],
   [SETTINGS.vocabTestHistory, joinLists(({ date, estimateSize }) => `${date} ${estimateSize}`, 1)],

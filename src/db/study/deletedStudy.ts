@@ -1,0 +1,47 @@
+import { SETTINGS } from '../settingKeys'
+import { readSetting, writeSetting } from '../settings'
+
+/** By day key. */
+export type DayCounts = ReadonlyMap<string, number>
+
+/** What was studied with cards and books whose records are gone; those days still count. */
+interface DeletedStudy {
+  reviews: DayCounts
+  learned: DayCounts
+  readingMs: DayCounts
+}
+
+const STORED = {
+  reviews: SETTINGS.deletedReviews,
+  learned: SETTINGS.deletedLearnedCards,
+  readingMs: SETTINGS.deletedReadingTime,
+}
+
+export async function getDeletedStudy(): Promise<DeletedStudy> {
+  const [reviews, learned, readingMs] = await Promise.all([
+    readCounts('reviews'),
+    readCounts('learned'),
+    readCounts('readingMs'),
+  ])
+  return { reviews, learned, readingMs }
+}
+
+/** Runs in the caller's transaction on the settings. */
+export async function keepDeletedStudy(deleted: Partial<DeletedStudy>): Promise<void> {
+  for (const kind of Object.keys(deleted) as (keyof DeletedStudy)[]) {
+    const added = deleted[kind]!
+    if (added.size === 0) continue
+    const sums = sumByDay(await readCounts(kind), added)
+    await writeSetting(STORED[kind], Object.fromEntries(sums))
+  }
+}
+
+export function sumByDay(counts: DayCounts, others: DayCounts): Map<string, number> {
+  const sums = new Map(counts)
+  for (const [day, count] of others) sums.set(day, (sums.get(day) ?? 0) + count)
+  return sums
+}
+
+async function readCounts(kind: keyof DeletedStudy): Promise<DayCounts> {
+  return new Map(Object.entries(await readSetting(STORED[kind])))
+}
