@@ -134,6 +134,12 @@ function isInWord(text: string, index: number, isPart: typeof isWordChar): boole
   return isPart(text[index]) && !(text[index] === '-' && around.includes('--'))
 }
 
+/** Whether a text begins with the rest of a word whose capital has an element of its own. */
+export function continuesCapital(text: Text): boolean {
+  const before = textBeside(text, 'previousSibling')
+  return before !== null && isDropCapital(before.parentNode)
+}
+
 type Side = 'previousSibling' | 'nextSibling'
 
 /** The texts on one side, nearest first, up to the one with the next space. */

@@ -10,10 +10,3 @@ export function bumpDomRev(doc: Document): void {
   const revision = Number.parseInt(root?.getAttribute(ATTRIBUTE) ?? '', 10)
   root?.setAttribute(ATTRIBUTE, String((revision || 0) + 1))
 }
-
-/** Takes a mark away and leaves its text, and other marks inside it, in its place. */
-export function unwrapKeepChildren(mark: Element): void {
-  const parent = mark.parentNode
-  mark.replaceWith(...mark.childNodes)
-  parent?.normalize()
-}

@@ -28,19 +28,15 @@ export function uncoloredTexts(doc: Document): Text[] {
   return texts
 }
 
-/**
- * The texts in which staged words are looked for, as they would be without the marks of such words: each
- * in the pieces that it has now.
- */
+/** The texts in which staged words are looked for, each in the pieces into which marks and colours cut it. */
 export function textsInPieces(doc: Document): Text[][] {
   const walker = doc.createTreeWalker(doc.body, NodeFilter.SHOW_ALL)
   const texts: Text[][] = []
   let parent: Element | undefined
   while (walker.nextNode()) {
     const node = walker.currentNode
-    if (isElement(node) && isMark(node, 'wlm-')) continue
-    let around = node.nodeType === Node.TEXT_NODE ? node.parentElement : null
-    while (around && isMark(around, 'wlm-')) around = around.parentElement
+    if (isElement(node) && isWordMark(node)) continue
+    const around = node.nodeType === Node.TEXT_NODE ? homeOf(node) : null
     if (around && around === parent) {
       texts.at(-1)?.push(node as Text)
     } else {
@@ -69,6 +65,17 @@ function isMark(element: Element, kind: 'tcl-' | 'wlm-'): boolean {
   return element.getAttribute('class')?.startsWith(kind) === true
 }
 
+/** The nearest element around a text that is no mark. */
+export function homeOf(text: Node): Element | null {
+  let home = text.parentElement
+  while (home && isWordMark(home)) home = home.parentElement
+  return home
+}
+
+function isWordMark(element: Element): boolean {
+  return isMark(element, 'tcl-') || isMark(element, 'wlm-')
+}
+
 function canHoldSpans(element: Element): boolean {
   const answer = answers.get(element) ?? holdsRunningText(element)
   answers.set(element, answer)
@@ -77,7 +84,7 @@ function canHoldSpans(element: Element): boolean {
 
 function holdsRunningText(element: Element): boolean {
   // Marks stand in running text, where they were put by these very rules.
-  if (isMark(element, 'tcl-') || isMark(element, 'wlm-')) return true
+  if (isWordMark(element)) return true
   // Drawings and formulas do not show such spans at all.
   if (element.namespaceURI !== XHTML || SILENT_TAGS.test(element.localName)) return false
   // The word chips at the end of an article keep their own colour.
@@ -94,8 +101,7 @@ export function wrapParts(text: Text, marks: TextMark[]): void {
   let position = 0
   for (const { start, end, className, style } of marks) {
     if (start > position) pieces.push(data.slice(position, start))
-    const span = doc.createElement('span')
-    span.className = className
+    const span = createMark(doc, className)
     if (style) span.style.cssText = style
     span.textContent = data.slice(start, end)
     pieces.push(span)
@@ -103,4 +109,33 @@ export function wrapParts(text: Text, marks: TextMark[]): void {
   }
   if (position < data.length) pieces.push(data.slice(position))
   text.replaceWith(...pieces)
+}
+
+/**
+ * Puts a part of a text into a span, across the coloured words in it. The pieces up to its start stay as
+ * they are, so that the parts of a text can be wrapped from the last to the first.
+ */
+export function wrapAcross(pieces: Text[], { start, end, className }: TextMark): void {
+  const doc = pieces[0]!.ownerDocument
+  const range = doc.createRange()
+  let offset = 0
+  for (const piece of pieces) {
+    const pieceEnd = offset + piece.length
+    if (start >= offset && start < pieceEnd) range.setStart(piece, start - offset)
+    if (end > offset && end <= pieceEnd) range.setEnd(piece, end - offset)
+    offset = pieceEnd
+  }
+  const [first, last] = [range.startContainer.parentElement!, range.endContainer.parentElement!]
+  if (first !== last) {
+    // A word that is marked contains whole coloured words, since both end where letters end.
+    if (isMark(first, 'tcl-')) range.setStartBefore(first)
+    if (isMark(last, 'tcl-')) range.setEndAfter(last)
+  }
+  range.surroundContents(createMark(doc, className))
+}
+
+function createMark(doc: Document, className: string): HTMLElement {
+  const span = doc.createElement('span')
+  span.className = className
+  return span
 }

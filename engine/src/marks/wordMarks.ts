@@ -3,9 +3,9 @@ import type { Commands, WordMarkEntry } from '../protocol'
 import { addStyleOnce, setRootAttribute } from '../shared/chapterRoot'
 import { LatestRequest } from '../shared/latestRequest'
 import { findPlace } from '../view/navigation'
+import { continuesCapital } from '../word-range'
 import { collectTierTargets } from './chapterDocuments'
-import { unwrapKeepChildren } from './domRevision'
-import { type TextMark, textsInPieces, visibleFirst, wrapParts } from './markedText'
+import { homeOf, type TextMark, textsInPieces, visibleFirst, wrapAcross } from './markedText'
 import { type StagedWordMatch, StagedWords } from './stagedWords'
 import { rewriteGradually, runInSlices } from './textPasses'
 import { WLM_CSS } from './wordMarkStyles'
@@ -64,28 +64,31 @@ function* markTexts(
   const places = cfis.flatMap((cfi) => savedPlace(doc, cfi) ?? [])
   for (const pieces of visibleFirst(doc, textsInPieces(doc), ([text]) => text!)) {
     if (!isLatest()) return
-    // Taking away a mark that began before this text has joined two of its pieces.
-    const remaining = pieces.filter(({ isConnected }) => isConnected)
-    yield Number(markText(remaining, words, places))
+    yield Number(markText(pieces, words, places))
   }
 }
 
 /** Marks that are right already stay, so that none blinks while the reader saves another word. */
 function markText(pieces: Text[], words: StagedWords, places: SavedPlace[]): boolean {
-  const wanted = words.matchesIn(pieces.map(({ data }) => data).join('')).map((match) => {
+  const matches = words.matchesIn(pieces.map(({ data }) => data).join(''))
+  if (matches[0]?.start === 0 && continuesCapital(pieces[0]!)) matches.shift()
+  const wanted = matches.map((match) => {
     const isHere = places.some((place) => covers(place, pieces, match))
     return { ...match, className: `wlm-${match.level}${isHere ? ' wlm-rec' : ''}` }
   })
   const present = marksIn(pieces)
-  const isSame = (mark: TextMark, i: number) =>
-    mark.start === present[i]?.start &&
-    mark.end === present[i].end &&
-    mark.className === present[i].className
-  if (wanted.length === present.length && wanted.every(isSame)) return false
-  for (const { element } of present) unwrapKeepChildren(element)
-  const text = pieces.find(({ isConnected }) => isConnected)
-  if (text && wanted.length) wrapParts(text, wanted)
+  const [wantedKeys, presentKeys] = [new Set(wanted.map(keyOf)), new Set(present.map(keyOf))]
+  const stale = present.filter((mark) => !wantedKeys.has(keyOf(mark)))
+  const missing = wanted.filter((mark) => !presentKeys.has(keyOf(mark)))
+  if (!stale.length && !missing.length) return false
+  for (const { element } of stale) element.replaceWith(...element.childNodes)
+  for (const mark of missing.reverse()) wrapAcross(pieces, mark)
+  homeOf(pieces[0]!)?.normalize()
   return true
+}
+
+function keyOf({ start, end, className }: TextMark): string {
+  return `${start} ${end} ${className}`
 }
 
 function marksIn(pieces: Text[]): (TextMark & { element: Element })[] {

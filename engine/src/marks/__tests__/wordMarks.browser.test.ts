@@ -4,8 +4,8 @@ import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/reader
 
 const TEXT = 'The whale saw the ship, and the ship saw the whale. '
 
-async function open(): Promise<ReaderFrame> {
-  const body = Array.from({ length: 30 }, () => `<p>${TEXT}</p>`).join('')
+async function open(text = TEXT): Promise<ReaderFrame> {
+  const body = Array.from({ length: 30 }, () => `<p>${text}</p>`).join('')
   return openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
 }
 
@@ -72,6 +72,25 @@ test('a phrase saved across a mark gives no capsule to the words behind it', asy
   await expect.poll(() => marks(reader)).toEqual(['whale saw 1 rec', 'ship 1', 'ship 1', 'whale 1'])
 })
 
+test('hyphenated words and phrases are marked across their colours, drop capitals end none', async () => {
+  const text = '<span>T</span>here lay the whale-ship, a ship of old, here.'
+  const reader = await open(text)
+  const colored = ['here', 'whale', 'ship', 'old'].map((word) => ({ word, tier: 3 }))
+  reader.send('markTierColors', { words: colored, mask: 8 })
+  const colors = () =>
+    Array.from(
+      reader.chapter().doc.querySelectorAll('p:first-of-type [class^="tcl-"]'),
+      (span) => span.textContent,
+    )
+  await expect.poll(colors).toEqual(['whale', 'ship', 'ship', 'old', 'here'])
+  const words = ['whale-ship', 'ship of old', 'here'].map((word) => ({ word }))
+  reader.send('markWords', words)
+  await expect.poll(() => marks(reader)).toEqual(['whale-ship 1', 'ship of old 1', 'here 1'])
+  reader.send('markWords', [{ word: 'ship' }])
+  await expect.poll(() => marks(reader)).toEqual(['ship 1', 'ship 1'])
+  expect(colors()).toHaveLength(5)
+})
+
 test('the words behind a phrase that was coloured in part are marked at their places', async () => {
   const reader = await open()
   const words = [{ word: 'whale saw' }, { word: 'and' }]
@@ -79,7 +98,7 @@ test('the words behind a phrase that was coloured in part are marked at their pl
   reader.send('markTierColors', { words: [{ word: 'whale', tier: 3 }], mask: 8 })
   await expect.poll(() => revision(reader)).toBe(2)
   reader.send('markWords', [...words, { word: 'ship' }])
-  await expect.poll(() => marks(reader)).toEqual(['ship 1', 'and 1', 'ship 1'])
+  await expect.poll(() => marks(reader)).toEqual(['whale saw 1', 'ship 1', 'and 1', 'ship 1'])
 })
 
 test('highlights and the place in the book outlast the saving of a word', async () => {

@@ -2,6 +2,7 @@ import type { TierWordEntry } from '../../protocol'
 import { clamp } from '../../shared/clamp'
 import { withoutSoftHyphens } from '../../shared/text/softHyphens'
 import { touchesWord, wordKey } from '../../shared/text/words'
+import { continuesCapital } from '../../word-range'
 import type { TierEntry } from '../../wordwise'
 import { glossing } from '../glossState'
 import { type TextMark, uncoloredTexts, visibleFirst, wrapParts } from '../markedText'
@@ -52,6 +53,7 @@ function* wrapWords(doc: Document): Generator<number> {
   for (const text of visibleFirst(doc, uncoloredTexts(doc), (text) => text)) {
     if (!isColoring() || !doc.defaultView) return
     const marks = text.isConnected ? tierMarks(text.data) : []
+    if (marks[0]?.start === 0 && continuesCapital(text)) marks.shift()
     if (marks.length) wrapParts(text, marks)
     yield marks.length && 1
   }
