@@ -178,3 +178,12 @@ test('in the blank space at the end of a scrolled chapter the place is that of i
   expect(reports.at(-1)).toMatchObject({ index: 0 })
   expect(String(reports.at(-1)!.range)).toMatch(/a11\.59\s*$/)
 })
+
+test('an empty anchor leads to the heading behind it, though that begins a new page', async () => {
+  const heading = '<h2 id="title" style="break-before: column">Title</h2>'
+  const book = openBook([`${prose('a', 3)}<p><a id="chapter"></a></p>${heading}${prose('b', 3)}`])
+  await book.paginator.goTo({ index: 0, anchor: (doc) => doc.getElementById('chapter') })
+  await settled(book)
+  const title = book.paginator.getContents()[0]!.doc.getElementById('title')!
+  expect(isOnScreen(book, title)).toBe(true)
+})
