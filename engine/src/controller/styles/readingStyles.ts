@@ -100,7 +100,12 @@ export function getCSS(style: Partial<ReaderStyle>): string {
     rule('a:link', { color: 'rgb(167, 96, 52)' }),
     rule('a > img', { 'font-size': size }),
     rule('html, body, body *', { 'font-family': family }),
-    rule('h1, h2, h3, h4, h5, h6', { 'break-after': 'avoid', 'break-inside': 'avoid' }),
+    rule('h1, h2, h3, h4, h5, h6', {
+      'break-inside': 'avoid',
+      'break-after': 'avoid',
+      // A break for printed pages has no effect here but to part a heading from the one above it.
+      'break-before': 'auto',
+    }),
     ...HEADING_SIZES.map((base, level) =>
       rule(
         `h${level + 1}`,
@@ -171,6 +176,8 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       `.${CENTER_CLASS}, .${INITIAL_CLASS}, [align="center"], [style*="text-align: center"], [style*="text-align:center"]`,
       { 'text-indent': 0 },
     ),
+    // A drop capital that has no room at a page's foot would go to the next page without its lines.
+    rule(`.${INITIAL_CLASS}`, { orphans: 3 }),
     rule(
       `${PICTURE_BLOCKS}, ${['p', 'div'].map((tag) => `${tag}:has(> img:not(.${TEXT_PICTURE_CLASS}))`)}`,
       {
