@@ -7,7 +7,6 @@ const SHARED = [
   "style-src 'self' 'unsafe-inline' blob: data:",
   'img-src * blob: data:',
   'media-src * blob: data:',
-  "font-src 'self' blob: data:",
   'connect-src * blob: data:',
   "frame-src 'self' blob:",
   "object-src 'none'",
@@ -22,6 +21,13 @@ const SHARED = [
 const READER_SCRIPTS = "script-src 'self'"
 const APP_SCRIPTS = "script-src 'self' blob: 'wasm-unsafe-eval'"
 
+/**
+ * The chapters obey the app page's policy as well, and there Firefox takes 'self' for an object
+ * URL: it would refuse the site's own fonts. The reader page's policy still keeps others out.
+ */
+const READER_FONTS = "font-src 'self' blob: data:"
+const APP_FONTS = 'font-src * blob: data:'
+
 /** Writes the content security policy into the built pages; the development server stays laxer. */
 export function pagePolicy(): Plugin {
   return {
@@ -30,7 +36,7 @@ export function pagePolicy(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html, { path }) {
-        if (!path.endsWith('/index.html')) return [policyTag(READER_SCRIPTS)]
+        if (!path.endsWith('/index.html')) return [policyTag(READER_SCRIPTS, READER_FONTS)]
         // As a request of its own, the theme script would hold back the app's script and styles.
         const theme = readFileSync('public/theme.js', 'utf8').replaceAll('\r\n', '\n')
         const digest = createHash('sha256').update(theme).digest('base64')
@@ -39,17 +45,17 @@ export function pagePolicy(): Plugin {
             .replace('<script src="/theme.js">', () => `<script>${theme}`)
             // The first words need the styles alone.
             .replace('<script type="module"', '$& fetchpriority="low"'),
-          tags: [policyTag(`${APP_SCRIPTS} 'sha256-${digest}'`)],
+          tags: [policyTag(`${APP_SCRIPTS} 'sha256-${digest}'`, APP_FONTS)],
         }
       },
     },
   }
 }
 
-function policyTag(scripts: string): HtmlTagDescriptor {
+function policyTag(...own: string[]): HtmlTagDescriptor {
   return {
     tag: 'meta',
-    attrs: { 'http-equiv': 'Content-Security-Policy', content: [scripts, ...SHARED].join('; ') },
+    attrs: { 'http-equiv': 'Content-Security-Policy', content: [...own, ...SHARED].join('; ') },
     injectTo: 'head-prepend',
   }
 }
