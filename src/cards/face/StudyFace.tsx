@@ -38,8 +38,8 @@ const SCROLL_STEPS = new Map([
 
 /** Outlives the face, since a rating replaces it with the next card's. */
 let lastTap = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0, isFlipped: false }
-/** Whether the last step was taken with a key and not by a tap; unknown before the first one. */
-let usesKeys: boolean | undefined
+/** Whether the last step was a tap and not a key; unknown before the first one. */
+let isTapping: boolean | undefined
 
 /** A card as it is studied: first the word alone, after a tap its back and the rating keys. */
 export function StudyFace({
@@ -68,9 +68,9 @@ export function StudyFace({
     )
     const isBusyElsewhere = document.activeElement?.closest('[aria-modal], [role="menu"]')
     if (isBusyElsewhere) return
-    // Browsers guess differently for whom they draw the ring; it is only for the keyboard.
-    const focusVisible = navigator.userActivation?.hasBeenActive === false ? false : usesKeys
-    next?.focus({ preventScroll: true, focusVisible })
+    // After a tap on text the browser would draw its ring, which is only for the keyboard.
+    const hidesRing = isTapping ?? navigator.userActivation?.hasBeenActive === false
+    next?.focus({ preventScroll: true, focusVisible: hidesRing ? false : undefined })
   }, [isFlipped])
   const flip = (event: MouseEvent) => {
     if (!isFlipped && isPlainTap(event.nativeEvent)) onFlip()
@@ -150,8 +150,8 @@ function scrollStepOf({ key, shiftKey }: KeyboardEvent, face: HTMLElement): numb
 
 /** When the first tap of a double tap has taken a step, the second must not take the next unseen. */
 function dropSecondTap(event: MouseEvent, isFlipped: boolean): void {
-  usesKeys = event.detail === 0
-  if (usesKeys) return
+  isTapping = event.detail > 0
+  if (!isTapping) return
   const { timeStamp: at, clientX: x, clientY: y } = event
   const isDouble =
     at - lastTap.at < DOUBLE_TAP_MS && Math.hypot(x - lastTap.x, y - lastTap.y) < DOUBLE_TAP_PX
