@@ -98,7 +98,7 @@ export function prepareQueries(
       plainHeadwords.all(...prefixRange(letter)).map(([word]) => toText(word)),
     headwordsForTerm: (term) => toCandidates(chinesePrefix?.all(...prefixRange(term)) ?? []),
     beginsPlainTerm: (term) => !!plainPrefix?.all(...prefixRange(term)).length,
-    plainHeadwordsFor: (term) => toCandidates(plainChinese?.all(term) ?? []),
+    plainHeadwordsFor: (term) => toCandidates(plainChinese?.all(term.toLowerCase()) ?? []),
     headwordsForSegments(segments) {
       const conditions = segments.map(
         () => 'e.rowid IN (SELECT rid FROM zh_index WHERE term >= ? AND term < ?)',

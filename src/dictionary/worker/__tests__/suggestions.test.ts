@@ -31,6 +31,7 @@ test.each([
   ['a rarity that means the term', '雷阵雨', ['thundershower']],
   ['a counted thing', '一杯水', ['water']],
   ['characters that say nothing about the word', '油条', []],
+  ['a verb alone for half of a word', '打车', []],
 ])('a Chinese term finds %s', async (_, term, words) => {
   const sqlite = await loadNodeSqlite()
   const queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, WORDS)))
