@@ -24,6 +24,8 @@ export const DARK_DRAWING_ATTRIBUTE = 'data-nuvik-dark-drawing'
 
 const MONOSPACE = "'Consolas', 'Monaco', 'Courier New', monospace"
 const HEADING_SIZES = [2, 1.5, 1.17, 1, 0.83, 0.67]
+/** Long words of a heading still fit on the lines of a phone, whatever size the reader has chosen. */
+const LARGEST_HEADING = '11 * var(--nuvik-vw, 1vw)'
 
 /**
  * A div that holds nothing but text is a paragraph too. Every tag has its selector, here and below: a
@@ -110,7 +112,7 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       rule(
         `h${level + 1}`,
         unlessBookStyles({
-          'font-size': em(base * (style.headingFontSize ?? 1)),
+          'font-size': `min(${em(base * (style.headingFontSize ?? 1))}, ${LARGEST_HEADING})`,
           'line-height': spacing,
         }),
       ),
