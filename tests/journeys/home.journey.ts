@@ -162,6 +162,24 @@ test('the home and the statistics agree with the history', async ({ page }) => {
   await expect(page).toHaveURL(/#\/$/)
 })
 
+test('neither midnight nor a deleted deck takes anything from the history', async ({ page }) => {
+  const readingSessions = [reading(-2, 5), reading(-1, 30), reading(0, 5)]
+  await openWith(page, { ...HISTORY, readingSessions }, '/decks')
+  await chooseInDeckMenu(page, 'Moby-Dick', '删除')
+  await page.getByRole('menuitem', { name: '确认删除？' }).click()
+  await button(page, '返回').click()
+  const streak = page.locator('.home-streak')
+  await expect(streak).toHaveText('连续 3 天闪卡 5/5阅读 5/5')
+  await expect(button(page, '查看学习统计')).toContainText('12 张 · 2 天')
+
+  await page.clock.fastForward('15:10:00')
+  await expect(streak).toHaveText('连续 3 天闪卡 0/5阅读 0/5')
+  await expect(button(page, '查看学习统计')).toContainText('12 张 · 2 天')
+  await button(page, '查看学习统计').click()
+  const heatmap = page.getByRole('region', { name: '复习热力图' })
+  await expect(heatmap).toContainText('总计 24 次复习 · 活跃 4 天')
+})
+
 test('the board shows its moves and starts a review that rates nothing', async ({ page }) => {
   await openWith(page, HISTORY, '/review-stats')
   await expect(page.getByText('较昨日 1 升 · 1 降 · 1 新进')).toBeVisible()
