@@ -8,6 +8,9 @@ import { LinkTargetSearch } from './LinkTargetSearch'
 import { useLinkTypes } from './useLinkTypes'
 import './addLinkSheet.css'
 
+/** As wide as `--page-gutter`. */
+const PAGE_GUTTER = 16
+
 interface AddLinkSheetProps {
   /** Where the button that opened the sheet stood. */
   anchor: DOMRect
@@ -79,14 +82,14 @@ export function AddLinkSheet({
   )
 }
 
-/** On the side of the button that has more room, and flush with its right edge where that fits. */
+/** On the side of the button that has more room; flush with its right edge, or with the page's. */
 function placeBeside(button: DOMRect): CSSProperties {
-  const width = Math.min(360, innerWidth - 24)
+  const width = Math.min(360, innerWidth - 2 * PAGE_GUTTER)
   const below = innerHeight - button.bottom - 16
   const above = button.top - 16
   return {
     width,
-    left: Math.max(12, button.right - width),
+    left: Math.max(PAGE_GUTTER, button.right - width),
     maxHeight: Math.max(180, below, above),
     ...(below >= above ? { top: button.bottom + 8 } : { bottom: innerHeight - button.top + 8 }),
   }
