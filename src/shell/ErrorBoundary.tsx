@@ -1,13 +1,19 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '../ui/controls/Button'
 
+interface ErrorBoundaryProps {
+  children: ReactNode
+  /** A new path leaves the error behind. */
+  path?: string
+}
+
 interface ErrorBoundaryState {
   hasError: boolean
   error: Error | null
 }
 
 /** Catches the render errors of the page below it and offers the way home. */
-export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { hasError: false, error: null }
 
   static getDerivedStateFromError(error: Error): ErrorBoundaryState {
@@ -16,6 +22,12 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
 
   override componentDidCatch(error: Error, info: ErrorInfo): void {
     console.error('[ErrorBoundary]', error, info.componentStack)
+  }
+
+  override componentDidUpdate({ path }: ErrorBoundaryProps): void {
+    if (this.state.hasError && path !== this.props.path) {
+      this.setState({ hasError: false, error: null })
+    }
   }
 
   goHome = () => {

@@ -64,6 +64,11 @@ test('in a filled profile every route is reached by its link and is sound', asyn
       await page.keyboard.press('Escape')
       await expect(overlay).toBeHidden()
     }
+    if (!visit.link || !visit.back) return
+    // The arrow must undo the step, or the browser's Back would lead to the left page again.
+    const entry = await historyEntry(page)
+    await leave(page, visit)
+    await expect.poll(() => historyEntry(page)).toBe(entry - 1)
   })
 })
 
@@ -78,8 +83,7 @@ test('without the server every route opens by its URL and has a way back', async
     await page.goto(`/#${visit.path}`)
     await (visit.offline ? expectText(page, visit.offline) : expectFilled(page, visit))
     if (!visit.back) return
-    if (isBook(visit)) await showControls(page)
-    await button(page, /^返回/).first().click()
+    await leave(page, visit)
     await expect.poll(() => pathOf(page.url())).toBe(visit.back)
   })
 })
@@ -99,6 +103,7 @@ test('a book says so when the reader page cannot be fetched, and tries again', a
 const screen = (page: Page) => page.locator('.routed-screen, [data-tab-page][aria-hidden=false]')
 const pathOf = (path: string) => path.replace(/^.*#|\?.*$/g, '')
 const isBook = ({ path }: RouteVisit) => path.startsWith('/epub/')
+const historyEntry = (page: Page) => page.evaluate((): number => history.state.idx)
 
 /** Goes on after a failure, so that one run names every broken route. */
 async function forEachVisit(check: (visit: RouteVisit) => Promise<void>): Promise<void> {
@@ -124,6 +129,11 @@ async function expectText(page: Page, text: string): Promise<void> {
 
 function expectFilled(page: Page, visit: RouteVisit): Promise<void> {
   return isBook(visit) ? bookIsShown(page) : expectText(page, visit.filled ?? visit.empty)
+}
+
+async function leave(page: Page, visit: RouteVisit): Promise<void> {
+  if (isBook(visit)) await showControls(page)
+  await button(page, /^返回/).first().click()
 }
 
 /** Polled, because a text that is still fading in has no contrast yet. */

@@ -6,6 +6,7 @@ import {
   isSwitchableDeck,
   setActiveWordbookId,
 } from '../../db/database'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -80,7 +81,7 @@ export function DeckListPage() {
 
   return (
     <div className="page">
-      <SubPageHeader title="我的牌组" onBack={() => navigateTo(ROUTES.flashcardHome)}>
+      <SubPageHeader title="我的牌组" onBack={() => goBackTo(ROUTES.flashcardHome)}>
         {activeWordbook && (
           <Button variant="plain" small onClick={() => switchTo(null)}>
             全部书籍

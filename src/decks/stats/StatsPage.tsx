@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
 import { StatsSection } from '../../ui/charts/StatsSection'
@@ -29,7 +29,7 @@ export function StatsPage() {
   useHardwareBack(ROUTES.flashcardHome)
   return (
     <div className="page">
-      <SubPageHeader title="学习统计" onBack={() => navigateTo(ROUTES.flashcardHome)} />
+      <SubPageHeader title="学习统计" onBack={() => goBackTo(ROUTES.flashcardHome)} />
       <SkeletonGate route ready={stats !== null} className="page-gate" skeleton={<StatsSkeleton />}>
         {stats && (
           <main className="page-body">

@@ -3,7 +3,6 @@ import { useAuth } from '../../platform/account/AuthProvider'
 import { requestEmailCode } from '../../platform/account/accountApi'
 import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { usePageText } from '../../platform/pageTexts/usePageText'
 import { Button, IconButton } from '../../ui/controls/Button'
@@ -48,7 +47,7 @@ export function ResetPasswordPage() {
   return (
     <AuthScreen
       corner={
-        <IconButton icon="back" label="返回" onClick={() => navigateTo(ROUTES.settingsAccount)} />
+        <IconButton icon="back" label="返回" onClick={() => goBackTo(ROUTES.settingsAccount)} />
       }
       title={text('pageTitle', '找回密码')}
       intro={text('intro', '通过邮箱验证码重置密码')}

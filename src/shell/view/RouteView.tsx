@@ -80,14 +80,20 @@ export function RouteView() {
             </TabPageLayer>
           )
         })}
-        <Suspense fallback={null}>{matchRoutes(routes, location) && <RoutedScreen />}</Suspense>
+        <Suspense fallback={null}>
+          {matchRoutes(routes, location) && <RoutedScreen path={pathname} />}
+        </Suspense>
       </div>
     </TabLayout>
   )
 }
 
-function RoutedScreen() {
-  return <div className="routed-screen">{useRoutes(routes)}</div>
+function RoutedScreen({ path }: { path: string }) {
+  return (
+    <div className="routed-screen">
+      <ErrorBoundary path={path}>{useRoutes(routes)}</ErrorBoundary>
+    </div>
+  )
 }
 
 /** The tab page in view; a word link opened from the notebook lies above it. */

@@ -6,8 +6,8 @@ import { useCardBackSections } from '../../cards/back/useCardBackSections'
 import { isSummary, StudyFace } from '../../cards/face/StudyFace'
 import type { Card } from '../../db/database'
 import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
+import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
-import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
@@ -75,7 +75,7 @@ function CustomReview({ limit }: { limit: number }) {
   )
   return (
     <div className="page study drill" data-answer={answer}>
-      <SubPageHeader title={counter} onBack={() => navigateTo(ROUTES.reviewStats)}>
+      <SubPageHeader title={counter} onBack={() => goBackTo(ROUTES.reviewStats)}>
         {card && <UndoRatingButton variant="icon" enabled={canUndo} onClick={review.takeBack} />}
         {card && isSummary(card) && (
           <IconButton
@@ -106,7 +106,7 @@ function CustomReview({ limit }: { limit: number }) {
 
 function PassEnd({ count, onUndo }: { count: number; onUndo?: () => void }) {
   const homeButton = (
-    <Button variant="primary" onClick={() => navigateTo(ROUTES.flashcardHome)}>
+    <Button variant="primary" onClick={() => goBackTo(ROUTES.flashcardHome)}>
       返回首页
     </Button>
   )
