@@ -64,12 +64,18 @@ export function findContentsRegion(
     const below = nextNonBlankLine(lines, index)
     // The first of the two may be the chapter's subtitle.
     return [below, nextNonBlankLine(lines, below)].some(
-      (line) => line < next && lines[line]!.trimmed.length >= TOC_END_MIN_LINE_CHARS,
+      (line) => line < next && isRunningText(lines[line]!),
     )
   })
   if (!firstChapter) return undefined
   const foundBy = titled >= 0 ? 'contents' : 'dot-leader'
   return { start: lines[first]!.start, end: firstChapter.start, foundBy }
+}
+
+/** The entries of a contents list can be long, too. */
+function isRunningText({ trimmed }: TxtLine): boolean {
+  const isEntry = NUMBERED_HEADING.test(trimmed) || DOT_LEADER.test(trimmed)
+  return trimmed.length >= TOC_END_MIN_LINE_CHARS && !isEntry
 }
 
 /** The number of lines when there is none. */

@@ -24,6 +24,11 @@ test.each([
     `CONTENTS\n\nChapter 1\nA Storm\n\nChapter 2\nA Calm\n\nChapter 1\n\nA Storm\n\n${PROSE}\n\nChapter 2\nA Calm\n${PROSE}`,
     ['Book', 'Chapter 1', 'Chapter 2'],
   ],
+  [
+    'long entries of a printed contents list are no running text',
+    `CONTENTS\n\nChapter 1. The Night\nChapter 2. ${'The Morning '.repeat(4)}\n\nChapter 1. The Night\n\n${PROSE}`,
+    ['Book', 'Chapter 1. The Night'],
+  ],
   ['a short text is one chapter', 'x'.repeat(7999), ['Book']],
   ['one long word is cut hard', 'x'.repeat(8000), [`${'x'.repeat(30)}…`]],
 ])('%s', (_, text, titles) => {
