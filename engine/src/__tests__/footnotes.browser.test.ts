@@ -100,6 +100,7 @@ test.each([
 test.each([
   ['a ferry<a href="#n">[1]</a>', true],
   ['a ferry [<a href="c2#n">b</a>]', true],
+  ['a ferry<a href="#n">[iv]</a>', true],
   ['a ferry<a href="filepos:0000123">(*)</a>', true],
   ['a ferry<sup style="vertical-align: top"><a href="#n">12</a></sup>', true],
   ['see page <a href="#page12">12</a>', false],

@@ -5,8 +5,8 @@ const OPS_NAMESPACE = 'http://www.idpf.org/2007/ops'
 /** Elements that stand inside the text of a note, never around the whole of it. */
 export const INLINE = 'a, span, sup, sub, em, strong, i, b, small, big'
 
-/** Notes are told apart by numbers, letters or signs. */
-export const LABEL = String.raw`(?:\d{1,4}|\p{L}|[*†‡§¶‖#]{1,3})`
+/** Notes are told apart by numbers, also small Roman ones, letters or signs. */
+export const LABEL = String.raw`(?:\d{1,4}|[ivxlc]{2,7}|\p{L}|[*†‡§¶‖#]{1,3})`
 const LABEL_AT_MOST = new RegExp(String.raw`^[[(]?${LABEL}?[\])]?[.:]?$`, 'u')
 
 /** True when an element shows no more than the label of a note, or nothing. */
