@@ -55,6 +55,7 @@ test.each([
   ['a wide block behind a margin', '.box { width: 28em; margin: 0 10% }'],
   ['a full width with padding', '.box { width: 100%; padding: 0 2em }'],
   ['a block pulled into the margin', '.box { margin: 0 -3em }'],
+  ['lines that must not be broken', '.box { white-space: nowrap }'],
   [
     'one pulled further than the box around it',
     'body > div { margin: 1em } .box { margin: 0 -2em }',

@@ -8,6 +8,12 @@ const FIXED_LENGTH = /^\d*\.?\d+[a-z]+$/
 
 const WIDTHS_ID = 'nuvik-widths'
 const WITHIN_COLUMN = '{ max-width: 100%; max-width: -webkit-fill-available }'
+/** Their lines are wrapped even where a book forbids it. The few words of a span may stay together. */
+const BLOCKS = ':is(p, div, li, dt, dd, blockquote, h1, h2, h3, h4, h5, h6)'
+const WRAPPING = new Map([
+  ['nowrap', 'normal'],
+  ['pre', 'pre-wrap'],
+])
 
 /**
  * Adapts the lengths of a book's styles to the page. Nothing gets wider than the column it stands in: what
@@ -26,7 +32,16 @@ export function adaptLengths(doc: Document): void {
   const css = ['[style*="width"]', '[width]', ...selectors].map(
     (selector) => `:where(${selector}) ${WITHIN_COLUMN}`,
   )
+  css.push(wrapLines('[style*="nowrap"]', 'normal'))
+  for (const { selectorText, style } of rules) {
+    const whiteSpace = WRAPPING.get(style.whiteSpace)
+    if (whiteSpace) css.push(wrapLines(selectorText, whiteSpace))
+  }
   addStyleOnce(doc, WIDTHS_ID, css.join('\n'), 'prepend')
+}
+
+function wrapLines(selector: string, whiteSpace: string): string {
+  return `${BLOCKS}:is(${selector}) { white-space: ${whiteSpace} !important }`
 }
 
 /**
