@@ -55,7 +55,7 @@ export function zhPrefixCandidates(queries: DictionaryQueries, term: string): Zh
   const candidates = queries.headwordsForTerm(term)
   const meansIt = ({ t }: ZhCandidate) => t.split(/[\s；]/).includes(term)
   if (queries.beginsPlainTerm(term) || candidates.some(meansIt)) return candidates
-  const core = term.replace(PRECEDING, '').replace(/(?<=.)[儿的了]$/, '')
+  const core = term.replace(PRECEDING, '').replace(/(.)[儿的了]$/, '$1')
   const searches = [
     () => queries.plainHeadwordsFor(core),
     () => headwordsForParts(queries, core),
