@@ -16,6 +16,7 @@ import type { Lexicon, LexiconEntry } from './lexicon.ts'
 import { CONTRACTIONS, FREE_COMBINATIONS } from './lists.ts'
 import { CMU_WORDS } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
+import { explainReferences } from './references.ts'
 import { type GlossLine, readGlosses, type SourceGlosses } from './sourceGlosses.ts'
 import { WORD_CLASSES, type Wordnet, type WordnetLemma } from './wordnet.ts'
 
@@ -59,6 +60,7 @@ export function buildEntries(sources: Sources): Entry[] {
     const entry = buildEntry(word, record, sources)
     if (entry) entries.set(word, entry)
   }
+  explainReferences(entries)
   for (const [spelling, meaning] of CONTRACTIONS) {
     const word = spelling.toLowerCase()
     const t = `abbr. ${meaning.replace('; ', ' 或 ')} 的缩写`

@@ -50,6 +50,7 @@ test.each([
   ['running', 'core. 跑'],
   ['evening', 'n. 晚上'],
   ['mean', 'core. 意思是'],
+  ['believably', 'adv. 可信地'],
   ['don’t', 'abbr. do not 的缩写'],
 ])('the primary entry of "%s" begins with "%s"', (word, firstLine) => {
   const { entry } = lookupEntries(prepareQueries(database), word)
