@@ -50,6 +50,7 @@ export function ReaderChrome(props: ReaderChromeProps) {
           aria-hidden="true"
           onClick={onToggle}
           onWheel={onToggle}
+          onTouchMove={onToggle}
         />
       )}
       {!hideLauncher && (
