@@ -1,4 +1,5 @@
 import {
+  changeOfTotal,
   isConfirmBatch,
   isFirstTest,
   type VocabChangeBatch,
@@ -49,15 +50,14 @@ export function batchColor(batch: Change): string {
   return signColor(isNeutral ? 0 : batch.netChange)
 }
 
-export function formatNetChange(
-  batch: Pick<VocabChangeBatch, 'netChange' | 'count' | 'meta'>,
-): string {
-  return isFirstTest(batch) ? String(batch.count) : formatSigned(batch.netChange)
+export function formatNetChange(batch: Change & Pick<VocabChangeBatch, 'count' | 'meta'>): string {
+  if (isFirstTest(batch)) return String(batch.count)
+  return formatSigned(batch.source === 'mle_test' ? changeOfTotal(batch) : batch.netChange)
 }
 
 /** The change of the total; a batch that could not move it tells how many words it confirms. */
 export function formatBatchChange(
-  batch: Pick<VocabChangeBatch, 'direction' | 'count' | 'netChange' | 'meta'>,
+  batch: Change & Pick<VocabChangeBatch, 'direction' | 'count' | 'meta'>,
 ): string {
   return batch.direction === 0 ? `✓ ${batch.count}` : formatNetChange(batch)
 }

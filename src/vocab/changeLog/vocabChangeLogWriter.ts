@@ -62,6 +62,8 @@ export function writeMleChangeBatch(
       // A total without an earlier test belongs to a lost record, and includes that baseline.
       const totalBefore = oldSize > 0 ? await readSetting(SETTINGS.loggedWordTotal) : null
       const totalAfter = counted ?? (totalBefore === null ? newSize : totalBefore + netChange)
+      // The words that evidence has settled don't move with the baseline.
+      const totalChange = totalBefore === null ? netChange : totalAfter - totalBefore
       const timestamp = Date.now()
       await recordDayTotals([{ timestamp, totalAfter }])
       await addChangeBatches([
@@ -74,7 +76,11 @@ export function writeMleChangeBatch(
           direction,
           netChange,
           totalAfter,
-          meta: JSON.stringify({ from: oldSize, to: newSize }),
+          meta: JSON.stringify({
+            from: oldSize,
+            to: newSize,
+            ...(totalChange !== netChange && { totalChange }),
+          }),
         },
       ])
       await writeSetting(SETTINGS.loggedWordTotal, totalAfter)

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { tableOf } from '../../../../tests/fixtures/frequencyTable'
-import { db, getSetting, setSetting } from '../../../db/database'
+import { changeOfTotal, db, getSetting, setSetting } from '../../../db/database'
 import { KNOWN_STATUSES, type WordStatus } from '../../known/wordStatus'
 import { getCachedVocabularySnapshot } from '../../vocabularySnapshot'
 import { detectAndWriteChanges, writeMleChangeBatch } from '../vocabChangeLogWriter'
@@ -83,14 +83,15 @@ test('neither damaged statuses nor a failed write stop the log or repeat a chang
 })
 
 test.each([
-  ['the counted total', 5, 99, 99],
-  ['the stored total and the change when counting failed', 5, null, 98],
-  ['not a stored total whose test record is lost', 0, null, 3],
-])("a test's batch ends on %s", async (_, oldSize, counted, totalAfter) => {
+  ['the counted total', 5, 99, 99, -1],
+  ['the stored total and the change when counting failed', 5, null, 98, -2],
+  ['not a stored total whose test record is lost', 0, null, 3, 0],
+])("a test's batch ends on %s", async (_, oldSize, counted, totalAfter, change) => {
   await diff([])
   await writeMleChangeBatch(oldSize, 3, ['cat', 'dog'], Promise.resolve(counted))
-  const meta = `{"from":${oldSize},"to":3}`
-  expect(await db.vocabChangeLog.toArray()).toMatchObject([{ totalAfter, meta }])
+  const [batch] = await db.vocabChangeLog.toArray()
+  expect([batch!.totalAfter, changeOfTotal(batch!)]).toEqual([totalAfter, change])
+  expect(JSON.parse(batch!.meta!)).toMatchObject({ from: oldSize, to: 3 })
   expect(await getSetting('vocab_snapshot_total')).toBe(String(totalAfter))
 })
 
