@@ -30,9 +30,16 @@ export async function getDeletedStudy(): Promise<DeletedStudy> {
 export async function keepDeletedStudy(deleted: Partial<DeletedStudy>): Promise<void> {
   for (const kind of Object.keys(deleted) as (keyof DeletedStudy)[]) {
     const added = deleted[kind]!
-    if (added.size === 0) continue
-    const sums = sumByDay(await readCounts(kind), added)
-    await writeSetting(STORED[kind], Object.fromEntries(sums))
+    if (added.size > 0) await writeCounts(kind, sumByDay(await readCounts(kind), added))
+  }
+}
+
+/** For records that come back from a backup, which would count twice. */
+export async function dropDeletedStudy(restored: Partial<DeletedStudy>): Promise<void> {
+  for (const kind of Object.keys(restored) as (keyof DeletedStudy)[]) {
+    const kept = [...(await readCounts(kind))]
+    const left = kept.map(([day, count]) => [day, count - (restored[kind]!.get(day) ?? 0)] as const)
+    if (kept.length > 0) await writeCounts(kind, new Map(left.filter(([, count]) => count > 0)))
   }
 }
 
@@ -40,6 +47,10 @@ export function sumByDay(counts: DayCounts, others: DayCounts): Map<string, numb
   const sums = new Map(counts)
   for (const [day, count] of others) sums.set(day, (sums.get(day) ?? 0) + count)
   return sums
+}
+
+function writeCounts(kind: keyof DeletedStudy, counts: DayCounts): Promise<void> {
+  return writeSetting(STORED[kind], Object.fromEntries(counts))
 }
 
 async function readCounts(kind: keyof DeletedStudy): Promise<DayCounts> {

@@ -17,10 +17,12 @@ import {
   CardType,
   db,
   deleteCards,
+  getDeletedStudy,
   getSetting,
   getShelfBooks,
   rebuildBookShelf,
   retireBook,
+  SEC_PER_DAY,
   savePackage,
   setSetting,
   storeMedia,
@@ -594,6 +596,27 @@ test('an older backup takes nothing back that was done since', async () => {
   await restore(file)
   const after = await dump()
   for (const name of Object.keys(before)) expect(after[name], name).toEqual(before[name])
+})
+
+test('the reviews of a deleted card count once when it comes back', async () => {
+  const deckId = await db.decks.add({
+    name: '生词',
+    description: '',
+    source: 'custom',
+    createdAt: 1,
+  })
+  const cardId = await db.cards.add(makeCard({ id: 1, deckId, front: 'wind' }))
+  const log = { cardId, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
+  await db.revlogs.bulkAdd([3, 3, 0].map((ease, i) => ({ ...log, ease, reviewAt: 1000 + i })))
+  const file = await exportFile()
+  await deleteCards([cardId])
+  const counted = async () => {
+    const { reviews, learned } = await getDeletedStudy()
+    return [await db.revlogs.count(), ...reviews.values(), ...learned.values()]
+  }
+  expect(await counted()).toEqual([0, 3, 1])
+  await restore(file)
+  expect(await counted()).toEqual([3])
 })
 
 test('a newer backup brings a device up to date, also at the second attempt', async () => {

@@ -4,7 +4,9 @@ import {
   type Card,
   CardType,
   db,
+  dropDeletedStudy,
   type NewRecord,
+  ReviewDayCounter,
   type RevlogEntry,
   UNSTUDIED,
 } from '../../../db/database'
@@ -138,6 +140,9 @@ export async function restoreReviews(
   await addInChunks(db.revlogs, missing, (done) =>
     report(85 + Math.round((5 * done) / missing.length), `恢复复习记录 ${done}/${missing.length}`),
   )
+  const days = new ReviewDayCounter()
+  for (const log of missing) days.add({ ...log, isArticle: log.source === 'article' })
+  await dropDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
   return missing.length
 }
 
