@@ -202,7 +202,7 @@ test('a link of an own type shows with its note at both ends, and goes with its 
   // The first search waits until the dictionary is installed.
   await page.getByRole('heading', { name: '我的摘录' }).waitFor()
   await button(page, 'Dash it all.').click()
-  await button(page, 'dash').click()
+  await button(page, 'Dash').click()
   await button(page, '编辑注释').click()
   await expect(page.getByRole('textbox', { name: '关联注释' })).toBeFocused()
   await page.keyboard.type('更急')
