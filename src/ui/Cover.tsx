@@ -33,16 +33,13 @@ export function Cover({ title, src, small, alt = '', loading, className }: Cover
       </span>
     )
   }
-  // Chinese may break anywhere.
-  const words = title.match(/[\p{Script=Latin}’']+/gu) ?? []
-  const longestWord = Math.max(1, ...words.map(({ length }) => length))
   return (
     <span
       className={classNames('cover book-cover-tint', className)}
       style={
         {
           '--book-cover-h': deckCoverHue(title),
-          '--longest-word': longestWord,
+          '--longest-word': longestWordOf(title),
         } as CSSProperties
       }
       aria-hidden={!alt}
@@ -51,4 +48,10 @@ export function Cover({ title, src, small, alt = '', loading, className }: Cover
       {!small && <b lang="en">{title}</b>}
     </span>
   )
+}
+
+/** How many letters must fit into one line of a drawn cover; Chinese may break anywhere. */
+export function longestWordOf(title: string): number {
+  const words = title.match(/[\p{Script=Latin}’']+/gu) ?? []
+  return Math.max(1, ...words.map(({ length }) => length))
 }

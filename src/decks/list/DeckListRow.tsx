@@ -1,6 +1,6 @@
 import type { CSSProperties, MouseEvent } from 'react'
 import type { DeckCounts, DeckTreeNode } from '../../db/database'
-import { Cover } from '../../ui/Cover'
+import { Cover, longestWordOf } from '../../ui/Cover'
 import { IconButton } from '../../ui/controls/Button'
 import type { MenuAnchor } from '../../ui/overlays/Menu'
 import { deckCoverHue } from '../../utils/coverHue'
@@ -93,10 +93,13 @@ export function DeckListRow({
 
 function DeckCoverArt({ name, coverUrl }: { name: string; coverUrl?: string }) {
   if (coverUrl) return <Cover small title={name} src={coverUrl} alt={name} loading="lazy" />
-  const style = { '--deck-cover-h': deckCoverHue(name) } as CSSProperties
+  const style = {
+    '--deck-cover-h': deckCoverHue(name),
+    '--longest-word': longestWordOf(name),
+  } as CSSProperties
   return (
     <span className="cover deck-cover-art" style={style} role="img" aria-label={name}>
-      <b>{name}</b>
+      <b lang="en">{name}</b>
     </span>
   )
 }
