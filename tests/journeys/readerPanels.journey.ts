@@ -63,6 +63,19 @@ test('Escape and the wheel put the bars away, and the wheel turns pages', async 
   await expect.poll(() => visibleText(page)).toMatch(/^(?!.*P1x01).+/s)
 })
 
+test('the keyboard never loses its focus among the bars and panels', async ({ page }) => {
+  await startReading(page, 'epub')
+  // Only after a key does the browser take a focus for the keyboard's.
+  await page.keyboard.press('Tab')
+  await button(page, '显示控制').press('Enter')
+  const contents = page.locator('.chrome-bottom').getByRole('button', { name: '目录' })
+  await expect(contents).toBeFocused()
+  await page.keyboard.press('Enter')
+  await sheet(page).getByRole('button', { name: '书签' }).focus()
+  await page.keyboard.press('Escape')
+  await expect(contents).toBeFocused()
+})
+
 test('glosses hold the line spacing wide and give it back', async ({ page }) => {
   await startReading(page, 'epub', { epub_spacing: '1.5' })
   const chosenSpacing = page

@@ -4,7 +4,7 @@ import styleSheet from './paginator.css?inline'
 export interface ShadowParts {
   readonly top: HTMLElement
   readonly background: HTMLElement
-  /** Scrolls; every chapter is its direct child. */
+  /** Scrolls, but is no stop for Tab, as browsers make of what scrolls; every chapter is its direct child. */
   readonly container: HTMLElement
   readonly pullRing: HTMLElement
   readonly pullProgress: SVGCircleElement
@@ -15,7 +15,7 @@ export interface ShadowParts {
 const STRUCTURE = `
 <div id="top">
   <div id="background" part="filter"></div>
-  <div id="container"></div>
+  <div id="container" tabindex="-1"></div>
   <div id="pull-ring" hidden>
     <svg width="34" height="34" viewBox="0 0 34 34" aria-hidden="true">
       <circle class="track" cx="17" cy="17" r="14"></circle>

@@ -19,6 +19,13 @@ export function DictionarySearchScreen() {
   // Without `preventScroll` the browser would pull the page in while it is still sliding.
   const focusField = () => form.current?.querySelector('input')?.focus({ preventScroll: true })
   useEffect(focusField, [])
+  const content = useRef<HTMLElement>(null)
+  // A chosen word takes the focus along when its list goes; in the field it would raise a phone's keyboard.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the content is a new element for each kind
+  useEffect(() => {
+    if (document.activeElement !== document.body) return
+    content.current?.focus({ preventScroll: true, focusVisible: false })
+  }, [view.kind])
 
   const goBack = () => {
     stepBack(ROUTES.flashcardHome)
@@ -48,7 +55,7 @@ export function DictionarySearchScreen() {
           />
         </form>
       </header>
-      <main key={view.kind} className="page-body">
+      <main ref={content} key={view.kind} tabIndex={-1} className="page-body">
         <div className="dict-content">
           <SearchContent view={view} query={query} onLookUp={lookUp} onRetry={retry} />
         </div>

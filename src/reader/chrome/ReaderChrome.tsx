@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useState } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
 import { percentOf } from '../../ui/controls/Progress'
@@ -42,8 +42,10 @@ export function ReaderChrome(props: ReaderChromeProps) {
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
   useEscapeKey(visible && !props.bottomPanel, onToggle)
 
+  const rootRef = useFocusOnBars(visible && !covered)
+
   return (
-    <div className="chrome" data-visible={visible ? '' : undefined}>
+    <div ref={rootRef} className="chrome" data-visible={visible ? '' : undefined}>
       {visible && (
         <div
           className="chrome-tap-layer"
@@ -61,6 +63,7 @@ export function ReaderChrome(props: ReaderChromeProps) {
             aria-label={visible ? '收起控制' : '显示控制'}
             aria-expanded={visible}
             inert={covered}
+            tabIndex={visible ? -1 : undefined}
             style={{ '--value': `${percent}%` } as CSSProperties}
             onClick={onToggle}
           />
@@ -137,6 +140,17 @@ function BottomBar(props: ReaderChromeProps & { shown: boolean; percent: number 
       )}
     </footer>
   )
+}
+
+/** Hands the keyboard's focus from the rail to the bars, which cover it. Without them the page has the keys. */
+function useFocusOnBars(shown: boolean) {
+  const rootRef = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const root = rootRef.current
+    if (!shown || !root?.querySelector('.chrome-rail:focus-visible')) return
+    root.querySelector<HTMLElement>('.chrome-bottom button')?.focus()
+  }, [shown])
+  return rootRef
 }
 
 /** For keys pressed while the focus is outside the reader page, which hears its own. */

@@ -1,4 +1,4 @@
-import { type ReactNode, type TouchEvent, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type TouchEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { useLeaving } from '../../ui/overlays/useLeaving'
 import { useFormMotion, useHeightMotion } from './boxMotion'
@@ -47,10 +47,16 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
   useHeightMotion(panelRef, contentKey, SHEET_CONTENT_SWITCH_MS)
   useFormMotion(panelRef, variant, SHEET_FORM_CHANGE_MS)
 
-  // The classic keys leave the focus in the book's frame, from where Escape never reaches this window.
-  useEffect(() => {
-    if (open && document.activeElement instanceof HTMLIFrameElement) {
-      panelRef.current?.focus({ preventScroll: true })
+  useLayoutEffect(() => {
+    const panel = panelRef.current
+    const opener = document.activeElement
+    if (!open || !panel) return
+    // The classic keys leave the focus in the book's frame, from where Escape never reaches this window.
+    if (opener instanceof HTMLIFrameElement) panel.focus({ preventScroll: true })
+    return () => {
+      if (opener instanceof HTMLElement && panel.contains(document.activeElement)) {
+        opener.focus({ preventScroll: true })
+      }
     }
   }, [open])
 
