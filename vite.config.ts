@@ -7,6 +7,7 @@ import { engineModules } from './scripts/engineModules.ts'
 import { packedFiles } from './scripts/packedFiles.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
+import { DATABASE_DOOR, sharedChunks } from './scripts/sharedChunks.ts'
 import { standInServer } from './scripts/standInServer.ts'
 
 export default defineConfig({
@@ -33,8 +34,9 @@ export default defineConfig({
       checks: { pluginTimings: false },
       // Otherwise one import from the database's door brings every operation into the main script.
       treeshake: {
-        moduleSideEffects: [{ test: /src[\\/]db[\\/]database\.ts$/, sideEffects: false }],
+        moduleSideEffects: [{ test: DATABASE_DOOR, sideEffects: false }],
       },
+      output: { codeSplitting: { groups: sharedChunks() } },
     },
   },
   worker: { format: 'es', plugins: () => [compactLexicon()] },

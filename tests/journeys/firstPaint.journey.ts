@@ -23,7 +23,9 @@ test('the home is painted by the page’s own scripts, which hold no heavy code'
 
   const sources: string[] = []
   for (const script of scripts) {
-    sources.push(...(await (await request.get(`${script}.map`)).json()).sources)
+    const map = await request.get(`${script}.map`)
+    // The bundler's own few lines have none.
+    if (map.ok()) sources.push(...(await map.json()).sources)
   }
   expect(sources).toContainEqual(expect.stringContaining('src/main.tsx'))
   const isAllowed = (file: string) => FIRST_PAINT_PACKAGES.test(file) || SHARED_HELPERS.test(file)
