@@ -7,6 +7,7 @@ import { AppChildren } from './AppChildren'
 import { ErrorBoundary } from './ErrorBoundary'
 import { startTasks } from './startTasks'
 import { VersionGate } from './updates/VersionGate'
+import { whenPageHasContent } from './view/pageContent'
 import { preloadScreens } from './view/Screen'
 
 /** The root of the app; lives until the page closes. */
@@ -38,7 +39,11 @@ const PRELOAD_AFTER_MS = 2500
 function AppRouter({ children }: { children: ReactNode }) {
   const [allLoaded, setAllLoaded] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(async () => {
+    let cancel = () => clearTimeout(timer)
+    const timer = setTimeout(() => {
+      cancel = whenPageHasContent(loadRest)
+    }, PRELOAD_AFTER_MS)
+    async function loadRest() {
       setAllLoaded(await preloadScreens())
       // An open tab must be able to open its books and save its data even when the site has gone.
       await import('../reader/host/readerPage')
@@ -49,8 +54,8 @@ function AppRouter({ children }: { children: ReactNode }) {
       await import('../dictionary/dictionaryClient')
         .then(({ ensureDictReady }) => ensureDictReady())
         .catch(() => {})
-    }, PRELOAD_AFTER_MS)
-    return () => clearTimeout(timer)
+    }
+    return () => cancel()
   }, [])
   return <HashRouter useTransitions={!allLoaded}>{children}</HashRouter>
 }

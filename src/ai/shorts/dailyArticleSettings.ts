@@ -9,11 +9,13 @@ export interface DailyArticleAutoSettings {
   resumeFrom: string | null
 }
 
-export function loadDailyArticleAutoSettings(): Promise<DailyArticleAutoSettings> {
-  return db.transaction('r', db.settings, async () => ({
-    enabled: await readSetting(SETTINGS.automaticArticles),
-    resumeFrom: (await readSetting(SETTINGS.automaticArticlesAfter)) || null,
-  }))
+/** Without a transaction: a live query of the app's first moments loses it between two reads. */
+export async function loadDailyArticleAutoSettings(): Promise<DailyArticleAutoSettings> {
+  const [enabled, resumeFrom] = await Promise.all([
+    readSetting(SETTINGS.automaticArticles),
+    readSetting(SETTINGS.automaticArticlesAfter),
+  ])
+  return { enabled, resumeFrom: resumeFrom || null }
 }
 
 /** Switched on, it begins tomorrow: today's article is made by hand or not at all. */

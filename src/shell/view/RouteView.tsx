@@ -6,6 +6,7 @@ import type { RouteState } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { whenIdle } from '../../platform/prefetch/useIdleTask'
 import { ErrorBoundary } from '../ErrorBoundary'
+import { whenPageHasContent } from './pageContent'
 import { preloadScreen, Screen } from './Screen'
 import { ROUTED_SCREENS, TAB_PAGES } from './screens'
 import { TabLayout } from './TabLayout'
@@ -21,7 +22,7 @@ import {
 } from './transitions'
 import './routeView.css'
 
-const OTHER_TABS_WITHIN_MS = 200
+const NEXT_TAB_WITHIN_MS = 200
 
 // They are always mounted, so one that cannot be drawn must not take the whole app along.
 const tabPages = TAB_PAGES.map((entry) => ({
@@ -102,20 +103,26 @@ function currentTab(pathname: string, state: RouteState | null): string | undefi
   return TAB_PAGES.find(({ path }) => path === pathname)?.path
 }
 
-/** The page in view comes first; the other tab pages follow as soon as their code is there, for good. */
+/** The page in view comes first; once it stands, the other tab pages follow one by one, for good. */
 function useMountedTabs(current: string | undefined): ReadonlySet<string> {
   const [mounted, setMounted] = useState<ReadonlySet<string>>(() => new Set())
   if (current !== undefined && !mounted.has(current)) setMounted(new Set([...mounted, current]))
   useEffect(() => {
-    function mountOthers() {
-      for (const entry of TAB_PAGES) {
-        preloadScreen(entry).then((loaded) => {
-          if (loaded) startTransition(() => setMounted((paths) => new Set([...paths, entry.path])))
-        })
-      }
+    let unmounted = false
+    let cancel = whenPageHasContent(() => mountFrom(0))
+    function mountFrom(index: number) {
+      const entry = TAB_PAGES[index]
+      if (!entry || unmounted) return
+      cancel = whenIdle(async () => {
+        const loaded = await preloadScreen(entry)
+        if (loaded) startTransition(() => setMounted((paths) => new Set([...paths, entry.path])))
+        mountFrom(index + 1)
+      }, NEXT_TAB_WITHIN_MS)
     }
-    // Requesting their files at once would hold up the first paint.
-    return whenIdle(mountOthers, OTHER_TABS_WITHIN_MS)
+    return () => {
+      unmounted = true
+      cancel()
+    }
   }, [])
   return mounted
 }
