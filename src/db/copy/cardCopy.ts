@@ -27,6 +27,7 @@ export async function readCardProgress(
   ids: readonly number[],
   log?: ReviewLog,
 ): Promise<ReadonlyMap<number, CardProgress>> {
+  if (ids.length < FEWEST_TO_COPY) return new Map(await readCards(ids))
   const reviews = log ?? (await readReviewLog())
   return outsideLiveQuery(() => queueRead(() => readProgress(ids, reviews)))
 }
@@ -40,17 +41,23 @@ async function readProgress(
   const copy = await readCopy(CARD_COPY, NO_CARDS)
   const cards = new Map(unpackCards(copy.columns).map((card) => [card.id, card]))
   const outdated = ids.filter((id) => cards.get(id)?.reviewStamp !== (stamps.get(id) ?? 0))
-  for (let start = 0; start < outdated.length; start += CARDS_AT_ONCE) {
-    for (const card of await db.cards.bulkGet(outdated.slice(start, start + CARDS_AT_ONCE))) {
-      if (!card) continue
-      const { id, interval = 0, lapses = 0 } = card
-      cards.set(id, { id, interval, lapses, reviewStamp: stamps.get(id) ?? 0 })
-    }
+  for (const [id, progress] of await readCards(outdated)) {
+    cards.set(id, { id, ...progress, reviewStamp: stamps.get(id) ?? 0 })
   }
   if (outdated.length >= FEWEST_TO_COPY) {
     await storeCopy({ ...copy, columns: await packColumns([...cards.values()], NO_CARDS) })
   }
   return cards
+}
+
+async function readCards(ids: readonly number[]): Promise<[id: number, CardProgress][]> {
+  const read: [number, CardProgress][] = []
+  for (let start = 0; start < ids.length; start += CARDS_AT_ONCE) {
+    for (const card of await db.cards.bulkGet(ids.slice(start, start + CARDS_AT_ONCE))) {
+      if (card) read.push([card.id, { interval: card.interval ?? 0, lapses: card.lapses ?? 0 }])
+    }
+  }
+  return read
 }
 
 /** The sum of the times of a card's reviews; it differs after every new or deleted one. */

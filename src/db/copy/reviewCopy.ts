@@ -53,7 +53,12 @@ export async function readReviews(): Promise<CopiedReview[]> {
  * or deleted, but never changed. Only a backup of the first format puts others under the same ids.
  */
 async function readLog(): Promise<ReviewLog> {
-  copy ??= await readCopy('reviews', NO_REVIEWS)
+  if (!copy) {
+    const oldest = await reviewsAfter(0)
+    // To open the copy alone would take longer.
+    if (oldest.length < FEWEST_TO_COPY) return reviewLogOf(NO_REVIEWS, oldest)
+    copy = await readCopy('reviews', NO_REVIEWS)
+  }
   while (true) {
     const { columns } = copy
     const { isCurrent, newest } = await compareWithLog(columns)
