@@ -77,7 +77,7 @@ function suggestionOf(queries: DictionaryQueries, word: string, { pos, t = '' }:
 function headwordsForParts(queries: DictionaryQueries, term: string): ZhCandidate[] {
   const parts: PlainPart[] = []
   let unknown = 0
-  for (let rest = term; rest && unknown < 2; ) {
+  for (let rest = term; rest && unknown <= term.length / 2; ) {
     const part = plainEndingOf(queries, rest)
     if (part) parts.unshift(part)
     else unknown += 1
@@ -88,7 +88,7 @@ function headwordsForParts(queries: DictionaryQueries, term: string): ZhCandidat
   const isVerb = first?.words.some(({ t }) => t.split('\n').includes(`v. ${first.text}`))
   const isVerbWithObject = isVerb && term.length === 2 && unknown === 0
   const isMadeOfWords = isVerbWithObject || parts.some(({ text }) => text.length > 1)
-  if (!isMadeOfWords || parts.length + unknown < 2 || unknown > 1) return []
+  if (!isMadeOfWords || parts.length + unknown < 2 || unknown > term.length / 2) return []
   return parts.toSorted((a, b) => b.text.length - a.text.length).flatMap(({ words }) => words)
 }
 
