@@ -33,9 +33,9 @@ export function holdsSentence({ snapshotText }: ContextSnapshot, sentence: strin
   return lettersOf(snapshotText).includes(lettersOf(sentence).slice(0, COMPARED_LETTERS))
 }
 
-/** A saved sentence can have other quotes and spaces than its book. */
+/** A saved sentence can have other quotes and spaces than its book, and the numbers of notes. */
 function lettersOf(text: string): string {
-  return text.replace(/[^\p{L}\p{N}]/gu, '')
+  return text.replace(/\P{L}/gu, '')
 }
 
 async function readChapter(

@@ -16,8 +16,7 @@ const PLACE = /^(?:filepos:|kindle:|(?!\w+:)[^#]*#.)/i
 export function isFootnoteReference(a: Element): { yes: boolean; maybe: () => boolean } {
   const { types, roles } = wordsOf(a)
   return {
-    yes:
-      REFERENCE_ROLES.some((role) => roles.has(role)) || REFERENCE_TYPES.some((t) => types.has(t)),
+    yes: isDeclared(a),
     maybe: () =>
       !roles.has('doc-backlink') &&
       !types.has('backlink') &&
@@ -26,6 +25,18 @@ export function isFootnoteReference(a: Element): { yes: boolean; maybe: () => bo
         (a.children.length === 1 && isSuperscript(a.children[0]!)) ||
         (a.parentElement !== null && isSuperscript(a.parentElement))),
   }
+}
+
+/** Whether a link is the number, letter or sign of a note; needs no styles, so any document will do. */
+export function marksNote(a: Element): boolean {
+  return readsAsLabel(a) && (isDeclared(a) || readsAsReference(a))
+}
+
+function isDeclared(a: Element): boolean {
+  const { types, roles } = wordsOf(a)
+  return (
+    REFERENCE_ROLES.some((role) => roles.has(role)) || REFERENCE_TYPES.some((t) => types.has(t))
+  )
 }
 
 /** Many books write a plain "[1]", or raise the number in a way of their own. */

@@ -1,3 +1,4 @@
+import { textWithHiddenNoteMarks } from '../../footnotes/noteMarks'
 import { getSentenceRangeOffsets } from '../../sentence'
 import { SNAPSHOT_BLOCK_RE, snapshotBlockOf } from '../../shared/text/contextSnapshot'
 import { rangeFromTextOffsets, resolveSelectionOffsets } from '../../shared/text/textOffsets'
@@ -18,7 +19,8 @@ export function sentenceText(root: Element): string {
   const keepsLines =
     /pre|break-spaces/.test(whiteSpace) ||
     inner.some(({ tagName }) => SNAPSHOT_BLOCK_RE.test(tagName.toUpperCase()))
-  return keepsLines ? root.textContent : root.textContent.replaceAll('\n', ' ')
+  const text = textWithHiddenNoteMarks(root)
+  return keepsLines ? text : text.replaceAll('\n', ' ')
 }
 
 /** The sentence in which a range begins, within its paragraph. */

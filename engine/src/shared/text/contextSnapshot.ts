@@ -1,3 +1,4 @@
+import { textWithHiddenNoteMarks } from '../../footnotes/noteMarks'
 import { clamp } from '../clamp'
 import { isElement } from '../nodeKinds'
 import { isBlank } from './blankText'
@@ -65,7 +66,7 @@ export function cutSnapshot(
 /** The text of a paragraph as it is read, or its beginning. */
 function textOf(block: Element, end?: number): string {
   const breaks = lineBreaksIn(block).filter((place) => end === undefined || place <= end)
-  return collapseSnapshotText(spaceLineBreaks(block.textContent.slice(0, end), breaks))
+  return collapseSnapshotText(spaceLineBreaks(textWithHiddenNoteMarks(block).slice(0, end), breaks))
 }
 
 /**

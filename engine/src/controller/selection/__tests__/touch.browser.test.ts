@@ -49,6 +49,16 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
   expect((await reader.next('onSelectionEnd')).text).toBe('w0x0x1')
 })
 
+test('the numbers of notes are no part of what is kept with a word', async () => {
+  const body = '<p>A ship[^1] sails.[^2] Gulls [<a href="#note-1">1</a>] cry.</p>'
+  const chapter = { title: 'One', body, notes: ['One.', 'Two.'] }
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [chapter] })]))
+  await finger.tap(placeOf(reader, 'ship'))
+  const { contextText, snapshotText = '' } = await reader.next('onSelectionEnd')
+  expect(contextText).toBe('A ship sails.')
+  expect(snapshotText).toMatch(/^A ship sails. Gulls cry./)
+})
+
 test.each([
   ['p', '\n', 'They sail to the ship at dawn.'],
   ['pre', '\n', 'to the ship at dawn.'],
