@@ -8,7 +8,7 @@ const LETTERS = '[\\p{Script=Latin}\\p{M}]+'
 /** An apostrophe or hyphen belongs to a word only between letters, and "30th" has none. */
 const WORD = new RegExp(`(?<![\\p{L}\\p{N}])${LETTERS}(?:['-]${LETTERS})*`, 'gu')
 
-const ABBREVIATION_PLURAL = /(?<=^\p{Lu}{2,})s$/u
+const ABBREVIATION_PLURAL = /^(\p{Lu}{2,})s$/u
 
 /** A lower-case word, then the headwords that it may be a form of. */
 export function wordForms(word: string): string[] {
@@ -70,7 +70,7 @@ function spokenEndings(word: string): string[] {
 
 /** "TVs" becomes "tv": in small letters, "tvs" is the abbreviation of something else. */
 function toLowerCase(word: string): string {
-  return word.trim().replace(ABBREVIATION_PLURAL, '').toLowerCase()
+  return word.trim().replace(ABBREVIATION_PLURAL, '$1').toLowerCase()
 }
 
 /** For each token, itself when it is a headword, else its first lemma candidate that is one. */
