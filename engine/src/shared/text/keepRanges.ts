@@ -6,6 +6,7 @@ interface TextBoundary {
   range: Range
   isStart: boolean
   text: Text
+  textLength: number
   /** The nearest element around the text that no such change takes away. */
   home: Element
   /** Length of the text in it before the point. */
@@ -13,8 +14,8 @@ interface TextBoundary {
 }
 
 /**
- * Call it before text nodes are replaced by others with the same text, as when words are wrapped in
- * elements: a range collapses with its node. The returned function puts the ranges back on their
+ * Call it before text nodes are cut, or replaced by others with the same text, as when words are wrapped
+ * in elements: a range collapses with its node. The returned function puts the ranges back on their
  * letters.
  */
 export function keepRanges(doc: Document, ranges: Iterable<Range>): () => void {
@@ -35,12 +36,13 @@ function boundaryOf(doc: Document, range: Range, isStart: boolean): TextBoundary
     if (before === text) break
     offset += before.length
   }
-  return [{ range, isStart, text, home, offset }]
+  return [{ range, isStart, text, textLength: text.length, home, offset }]
 }
 
-function restore({ range, isStart, text, home, offset }: TextBoundary): void {
-  // The browser itself follows what happens around a text that stays.
-  if ((isStart ? range.startContainer : range.endContainer) === text) return
+function restore({ range, isStart, text, textLength, home, offset }: TextBoundary): void {
+  // The browser itself follows what happens around a text that stays whole.
+  const container = isStart ? range.startContainer : range.endContainer
+  if (container === text && text.length === textLength) return
   let start = 0
   let last: Text | undefined
   for (const candidate of textNodes(home)) {
