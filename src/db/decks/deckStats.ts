@@ -54,6 +54,9 @@ async function createCardCounter(now: number) {
     idsWith('type', CardType.Relearn),
     idsWith('queue', CardQueue.Learn),
     db.cards.where('nextReviewAt').between(0, todayRange(now).end, false, false).primaryKeys(),
+    // After a count, a live query watches all cards for deletion. Otherwise it would note each id
+    // that is read, which takes half as long as the reading.
+    db.cards.where('deckId').below(0).count(),
   ])
   const due = new Set(scheduled)
   return async (deckId: number) => {
