@@ -1,3 +1,4 @@
+import { formatCount } from '../utils/text/formatCount'
 import { labVariantCode } from '../utils/vocabModelRegistry'
 import type { TierSizeEstimate } from '../vocab/vocabTierEstimator'
 import type { RobustEstimate } from './robustBoundary'
@@ -53,5 +54,5 @@ export function readResult({ result }: LabRecord): {
 }
 
 export function formatSize(size = 0): string {
-  return Math.round(size).toLocaleString('en-US')
+  return formatCount(Math.round(size))
 }

@@ -9,6 +9,7 @@ import { Sparkline } from '../../ui/charts/Sparkline'
 import { percentOf } from '../../ui/controls/Progress'
 import { Icon, type IconName } from '../../ui/icons/Icon'
 import { SkeletonBlock } from '../../ui/skeletons/blocks'
+import { formatCount } from '../../utils/text/formatCount'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useVocabSummary } from '../../vocab/useVocabSummary'
 import { useWeekVocabSeries } from '../../vocab/useWeekVocabSeries'
@@ -57,7 +58,7 @@ export function HomeInfoPanel({ primaryReady, inView, onReadyChange }: HomeInfoP
                   {change !== 0 && `7日 ${change > 0 ? '+' : ''}${change}`}
                   <Sparkline values={series?.points ?? []} />
                 </span>
-                <b>{vocab.totalKnown.toLocaleString()}</b>
+                <b>{formatCount(vocab.totalKnown)}</b>
               </>
             ) : (
               '测一测你的词汇量'

@@ -1,8 +1,8 @@
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/overlays/Sheet'
+import { formatCount } from '../../utils/text/formatCount'
 import { COVERAGE_BANDS, type CoverageBand } from '../../vocab/coverage/coverageBands'
-import { formatCount } from '../book/figures'
 import { openVocabTest } from './storeRoutes'
 
 interface ReadabilityBandsSheetProps {

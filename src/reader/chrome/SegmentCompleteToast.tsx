@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLeaving } from '../../ui/overlays/useLeaving'
+import { formatCount } from '../../utils/text/formatCount'
 import {
   markReadingPlanNotified,
   type ReadingPlanCompletion,
@@ -37,13 +38,9 @@ export function SegmentCompleteToast() {
     <div className="segment-toast" role="status" data-leaving={leaving ? '' : undefined}>
       <p>
         <b>第 {day.completedDays} 天完成</b>
-        <small>{isLastDay ? '全书已读完' : `约 ${formatDayWords(day.dayWords)} 词`}</small>
+        <small>{isLastDay ? '全书已读完' : `约 ${formatCount(day.dayWords)} 词`}</small>
       </p>
       <small>已记录</small>
     </div>
   )
-}
-
-function formatDayWords(words: number): string {
-  return Math.max(0, words).toLocaleString('en-US')
 }

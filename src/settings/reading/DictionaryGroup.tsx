@@ -3,6 +3,7 @@ import type { MdictDictRecord } from '../../dictionary/mdict/mdictStore'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { formatCount } from '../../utils/text/formatCount'
 import { useImportedDictionary } from './useImportedDictionary'
 
 /** Lets the prompt go before the system's file dialog covers the page. */
@@ -84,7 +85,7 @@ function describeDictionary({
   hasResources,
 }: MdictDictRecord): string {
   const resources = hasResources ? ' · 含资源' : ''
-  return `${name} · ${wordCount.toLocaleString()}词${headwordScriptSuffix(headwordScript)}${resources}`
+  return `${name} · ${formatCount(wordCount)}词${headwordScriptSuffix(headwordScript)}${resources}`
 }
 
 function headwordScriptSuffix(script: unknown): string {

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { clamp } from '../../utils/clamp'
 import { classNames } from '../../utils/classNames'
+import { formatCount } from '../../utils/text/formatCount'
 import { examBandForVocab } from './bookDifficulty'
 import './difficultyScale.css'
 
@@ -38,7 +39,7 @@ export function DifficultyScale({
       {requiredVocab !== null && (
         <div className="kendu-need">
           <b>{examBandForVocab(requiredVocab).label}</b>
-          <span className="muted num">词汇量 {requiredVocab.toLocaleString()} 起</span>
+          <span className="muted num">词汇量 {formatCount(requiredVocab)} 起</span>
         </div>
       )}
       {totalTokens !== undefined && totalTokens < RELIABLE_FROM_TOKENS && (

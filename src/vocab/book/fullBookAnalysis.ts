@@ -1,4 +1,5 @@
 import type { BookAnalysis } from '../../db/schema'
+import { formatCount } from '../../utils/text/formatCount'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { percentOf } from '../numbers'
 import { analyseWords, type BaseBookAnalysis, rankBookWords } from './baseBookAnalysis'
@@ -115,12 +116,12 @@ function buildInsightSegments(
   newWordsPerPage: number,
 ): InsightSegment[] {
   const figure = (value: number, color: string): InsightSegment => ({
-    text: value.toLocaleString(),
+    text: formatCount(value),
     highlight: true,
     color: `var(${color})`,
   })
   return [
-    { text: `本书共 ${totalTokens.toLocaleString()} 词，你已掌握 ` },
+    { text: `本书共 ${formatCount(totalTokens)} 词，你已掌握 ` },
     figure(knownLemmaCount, '--primary'),
     { text: ' 个，读完本书可以收获 ' },
     figure(newLemmaCount, '--book-tier-1'),

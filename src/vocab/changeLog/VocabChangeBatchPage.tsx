@@ -7,6 +7,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { useNearView } from '../../ui/useNearView'
 import { parseJsonRecord } from '../../utils/json'
+import { formatCount } from '../../utils/text/formatCount'
 import { formatFullDateTime } from '../../utils/time/dateText'
 import { VocabPage } from '../VocabPage'
 import { BatchChange, BatchWords } from './BatchFigures'
@@ -60,7 +61,7 @@ function BatchSummary({ batch }: { batch: VocabChangeBatch }) {
         </h2>
         <p>{formatFullDateTime(batch.timestamp)}</p>
         {from !== undefined && to !== undefined && <p>{`基线 ${from} → ${to}`}</p>}
-        <p>变更后总量：{batch.totalAfter.toLocaleString()}</p>
+        <p>变更后总量：{formatCount(batch.totalAfter)}</p>
       </div>
     </section>
   )

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { VocabChangeBatch } from '../../db/database'
 import { useNearView } from '../../ui/useNearView'
+import { formatCount } from '../../utils/text/formatCount'
 import { formatClockTime } from '../../utils/time/dateText'
 import { SignedFigure } from './BatchFigures'
 import type { DaySection, DaySums } from './daySections'
@@ -43,7 +44,7 @@ export function DayPill({ label, sums }: { label: string; sums?: DaySums }) {
       {sums && (
         <>
           <SignedFigure value={sums.change} />
-          <span className="muted">累计 {sums.total.toLocaleString()}</span>
+          <span className="muted">累计 {formatCount(sums.total)}</span>
         </>
       )}
     </p>

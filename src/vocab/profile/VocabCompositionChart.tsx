@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { ChartBar } from '../../ui/charts/ChartBar'
+import { formatCount } from '../../utils/text/formatCount'
 import type { VocabularySnapshot } from '../known/wordStatus'
 
 interface Source {
@@ -36,7 +37,7 @@ export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapsh
           <li key={label}>
             <b className="t-small num">
               {isNegative && '-'}
-              {value.toLocaleString()}
+              {formatCount(value)}
             </b>
             <ChartBar
               width={24}
@@ -59,7 +60,7 @@ export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapsh
           .map(({ label, color, value }) => (
             <li key={label} className="pill">
               <i className="dot" style={{ '--tone': color } as CSSProperties} />
-              {label} {value.toLocaleString()}
+              {label} {formatCount(value)}
             </li>
           ))}
       </ul>

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { clamp } from '../../utils/clamp'
+import { formatCount } from '../../utils/text/formatCount'
 import { useCountUp } from '../useCountUp'
 
 interface VocabCountCardProps {
@@ -30,7 +31,7 @@ export function VocabCountCard({ totalKnown, onTest, onSpotCheck }: VocabCountCa
   }
   return (
     <section className="card vprofile-count">
-      <p className="vprofile-total num">{shown.toLocaleString()}</p>
+      <p className="vprofile-total num">{formatCount(shown)}</p>
       <p className="t-sub muted">words</p>
       <VocabLevelBar totalKnown={totalKnown} />
       <div className="vprofile-actions">

@@ -1,3 +1,4 @@
+import { formatCount } from '../../utils/text/formatCount'
 import type { MonthlyGrowth } from '../known/wordStatus'
 
 const GROWTH_CHART_WIDTH = 340
@@ -35,7 +36,7 @@ export function VocabGrowthChart({ months }: { months: MonthlyGrowth[] }) {
           <g key={value} transform={`translate(0 ${yOf(value)})`}>
             <line x1={PLOT.left} x2={PLOT.right} />
             <text x={PLOT.left - 8} textAnchor="end" dominantBaseline="middle">
-              {value.toLocaleString()}
+              {formatCount(value)}
             </text>
           </g>
         ))}

@@ -1,5 +1,6 @@
 import { Button } from '../../ui/controls/Button'
 import { percentOf } from '../../ui/controls/Progress'
+import { formatCount } from '../../utils/text/formatCount'
 import { formatSigned } from '../changeLog/batchDisplay'
 import { useCountUp } from '../useCountUp'
 
@@ -30,8 +31,8 @@ export function SpotCheckResultView({
         </p>
         <p className="t-sub muted num">通过率 {percentOf(knownCount / answers.length)}%</p>
         <p className="spot-totals num">
-          <span className="muted">{beforeTotal.toLocaleString()} →</span>
-          <b className="t-title">{shownTotal.toLocaleString()}</b>
+          <span className="muted">{formatCount(beforeTotal)} →</span>
+          <b className="t-title">{formatCount(shownTotal)}</b>
           <span className="pill" data-known={impact >= 0}>
             {formatSigned(impact)}
           </span>

@@ -1,4 +1,5 @@
 import { Button } from '../../ui/controls/Button'
+import { formatCount } from '../../utils/text/formatCount'
 import { BEYOND_TIER, TIER_DISPLAY_NAMES } from '../tiers/tierIndex'
 import type { FinishedTest } from './finishTest'
 import { ANSWER_CHOICES } from './VocabTestQuestionCard'
@@ -15,16 +16,16 @@ const GUESSING_FROM_SHARE = 0.5
 export function VocabTestResult({ test, backLabel, onBack, onRestart }: VocabTestResultProps) {
   const { result, tierResult, totalKnown, isSaved } = test
   const { estimateSize, levelDistribution, pseudowordHits, pseudowordPresented } = result
-  const interval = result.ci95.map((bound) => bound.toLocaleString()).join(' – ')
+  const interval = result.ci95.map(formatCount).join(' – ')
   return (
     <section className="vtest-result">
       <span className="vtest-emblem" aria-hidden="true">
         🎉
       </span>
       <h2 className="t-lead">已掌握词汇量</h2>
-      <p className="vtest-total num">{(totalKnown ?? estimateSize).toLocaleString()}</p>
+      <p className="vtest-total num">{formatCount(totalKnown ?? estimateSize)}</p>
       <p className="t-sub muted num">
-        基线 {estimateSize.toLocaleString()} · 参考区间: {interval}
+        基线 {formatCount(estimateSize)} · 参考区间: {interval}
       </p>
       <span className="pill">
         {tierResultLabel(tierResult.boundaryTier, tierResult.boundaryProgress)}

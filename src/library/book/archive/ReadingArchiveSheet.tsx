@@ -1,7 +1,7 @@
 import type { Book, BookArchive } from '../../../db/database'
 import { Sheet } from '../../../ui/overlays/Sheet'
 import { factLine } from '../../../utils/text/factLine'
-import { formatCount } from '../figures'
+import { formatCount } from '../../../utils/text/formatCount'
 import { durationParts, type Quantity, relativeDayLabel } from './archiveTexts'
 import { BOOK_ACTIVITY_LEGEND, hasActivity } from './bookActivity'
 import './readingArchiveSheet.css'

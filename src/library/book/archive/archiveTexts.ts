@@ -1,9 +1,9 @@
 import { formatBookSize } from '../../../db/books/bookFiles'
 import { type Book, type BookAnalysis, type BookArchive, bookFormatOf } from '../../../db/database'
 import { factLine } from '../../../utils/text/factLine'
+import { formatCount } from '../../../utils/text/formatCount'
 import { daysBetween } from '../../../utils/time/days'
 import { readingTimeParts } from '../../../utils/time/readingTime'
-import { formatCount } from '../figures'
 
 export interface Quantity {
   /** Read as "不到", less than the value. */

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { BookReadingPlan } from '../../../db/database'
 import { dayWordCount } from '../../../reader/readingPlanDays'
-import { formatCount } from '../figures'
+import { formatCount } from '../../../utils/text/formatCount'
 
 interface DailySegmentGridProps {
   plan: BookReadingPlan

@@ -3,7 +3,7 @@ import { averageWordsPerDay, deriveReadingPlanStats } from '../../../reader/read
 import { ProgressBar, ProgressRing, percentOf } from '../../../ui/controls/Progress'
 import { Icon } from '../../../ui/icons/Icon'
 import { Sheet } from '../../../ui/overlays/Sheet'
-import { formatCount } from '../figures'
+import { formatCount } from '../../../utils/text/formatCount'
 import { DailySegmentGrid } from './DailySegmentGrid'
 import { PlanDaysForm } from './PlanDaysForm'
 import type { ReadingPlanStatus } from './useReadingPlan'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { formatCount } from '../../../utils/text/formatCount'
 import type { BaseBookAnalysis, TierShare } from '../../../vocab/bookAnalysisCache'
 import { TIER_COLOR_VARS } from '../../../vocab/cocaFrequency'
-import { formatCount } from '../figures'
 import './reportCards.css'
 
 const SIZE = 172
