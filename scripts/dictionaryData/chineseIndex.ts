@@ -1,4 +1,5 @@
 import {
+  EVERYDAY_PROMINENCE,
   GIVEN_PROMINENCE,
   isChineseTerm,
   segmentChinese,
@@ -7,8 +8,6 @@ import { isSingleWord } from './common.ts'
 import type { Entry, Sources } from './entries.ts'
 
 const RAREST_RANK = 60_000
-/** Above what a rendering of the lexicon can reach. */
-const EVERYDAY_PROMINENCE = 4000
 
 /**
  * Makes the Chinese terms that lead to an entry, with their prominence. Those that the team gives a
@@ -24,9 +23,9 @@ export function createChineseIndexer(sources: Sources) {
     const renderings = parts.flatMap((part) => part.renderings.map(withoutRemarks))
     const terms = everydayTerms.get(word)?.filter(({ pos }) => pos !== skippedPos) ?? []
     return [
-      ...terms.map(({ term }) => term),
       // People search for 生气, not for 生气的.
       ...renderings.flatMap((rendering) => [rendering.replace(/[的地]$/, ''), rendering]),
+      ...terms.map(({ term }) => term),
     ].filter(isChineseTerm)
   }
 
@@ -50,7 +49,7 @@ export function createChineseIndexer(sources: Sources) {
     }
     for (const { term, place } of everydayTerms.get(word) ?? []) {
       // A search is in lower case, as for "u盘".
-      add(term.toLowerCase(), EVERYDAY_PROMINENCE - place)
+      add(term.toLowerCase(), EVERYDAY_PROMINENCE + Math.round(100 / (1 + place)))
     }
     if (formOf || (!isSingleWord(word) && !wordnet.lemmas.has(word))) return terms
 

@@ -49,9 +49,8 @@ export interface Sources {
 export function buildEntries(sources: Sources): Entry[] {
   const records = new Map(sources.ecdict)
   for (const [word, { place }] of sources.lexicon) {
-    // The source has no accents, and lacks phrases of today such as "power bank".
-    const record =
-      records.get(word) ?? records.get(foldText(word)) ?? phraseOf(word, sources.ecdict)
+    // The source has no accents, and lacks words of today such as "power bank" and "WeChat".
+    const record = records.get(word) ?? records.get(foldText(word)) ?? recordOfToday(word, sources)
     if (!record) throw new Error(`${place}: the source has no "${word}"`)
     records.set(word, record)
   }
@@ -82,11 +81,12 @@ export function buildPronunciations(
     .map((word) => [word, transcribe(word)])
 }
 
-/** A phrase or abbreviation that the source lacks, though it has each of its words or letters. */
-function phraseOf(phrase: string, ecdict: Ecdict): EcdictWord | undefined {
-  const words = phrase.match(/[^ .]+/g)?.map((word) => word.replace(/'s?$/, '')) ?? []
-  if (words.length < 2 || !words.every((word) => ecdict.has(word))) return undefined
-  return { rows: [emptyRow(phrase)], cocaRank: NO_RANK, examTags: new Set() }
+/** For what the everyday terms ask for, and for a phrase or abbreviation of known words or letters. */
+function recordOfToday(term: string, { ecdict, everydayTerms }: Sources): EcdictWord | undefined {
+  const words = term.match(/[^ .]+/g)?.map((word) => word.replace(/'s?$/, '')) ?? []
+  const isKnown = words.length > 1 && words.every((word) => ecdict.has(word))
+  if (!isKnown && !everydayTerms.has(term)) return undefined
+  return { rows: [emptyRow(term)], cocaRank: NO_RANK, examTags: new Set() }
 }
 
 function buildEntry(word: string, record: EcdictWord, sources: Sources): Entry | undefined {

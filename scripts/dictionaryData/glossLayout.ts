@@ -22,6 +22,7 @@ export interface GlossedWord {
 
 const SENSES_PER_LINE = 8
 const FURTHER_SENSES = 4
+const MOST_PLAIN_LINES = 6
 const EVERYDAY_FIELDS = ['计', '法', '经']
 /** The order in which the screens show the groups. */
 const DISPLAY_ORDER =
@@ -42,10 +43,10 @@ export function layOutLexiconEntry(
   )
   const [main] = lines
   if (!main) return []
-  // A Chinese search prefers a word with a line for the very term.
+  // Further terms lead here as well, but would bury the first senses of a word such as "hold".
   for (const { pos, term } of everydayTerms.get(glossed.word) ?? []) {
     const isShown = lines.some(({ senses }) => segmentChinese(senses[0]!).join('') === term)
-    if (!isShown) lines.push({ pos, senses: [term] })
+    if (!isShown && lines.length < MOST_PLAIN_LINES) lines.push({ pos, senses: [term] })
   }
   for (const pos of WORD_CLASSES) {
     const senses = furtherSenses(pos, lines, glossed)

@@ -4,6 +4,9 @@ const ZH_PARTICLES = new Set('的 了 地 得 着 过 之 其 此 该 而 并 �
 /** The index gives at least this prominence to the terms that the team chose for a word. */
 export const GIVEN_PROMINENCE = 2000
 
+/** And at least this to the everyday terms that the team lists with their English words. */
+export const EVERYDAY_PROMINENCE = 4000
+
 let segmenter: Intl.Segmenter | undefined
 
 export function containsHan(text: string): boolean {

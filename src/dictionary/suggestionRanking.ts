@@ -10,12 +10,14 @@ export function toWordSuggestion({ word, pos, t }: ZhCandidate): WordSuggestion 
 }
 
 /**
- * The best answers to a Chinese term first, each word once: mostly by how much of a gloss line the term
- * fills, then in the order given.
+ * The best answers to a Chinese term first, each word once: those that the team lists for it, then by
+ * how much of a gloss line the term fills, then in the order given.
  */
 export function rankZhCandidates(candidates: ZhCandidate[], term: string): ZhCandidate[] {
-  const distinct = new Map(candidates.map((candidate) => [candidate.word, candidate]))
-  return [...distinct.values()]
+  const isFirst = ({ word }: ZhCandidate, index: number) =>
+    candidates.findIndex((other) => other.word === word) === index
+  return candidates
+    .filter(isFirst)
     .map((candidate) => ({ candidate, score: scoreCandidate(candidate, term) }))
     .sort((a, b) => b.score - a.score)
     .map(({ candidate }) => candidate)
@@ -30,7 +32,8 @@ function firstGlossLine(text: string): string | undefined {
   return line.length > GLOSS_LENGTH_LIMIT ? `${line.slice(0, GLOSS_LENGTH_LIMIT)}…` : line
 }
 
-function scoreCandidate({ word, t }: ZhCandidate, term: string): number {
+function scoreCandidate({ word, t, isListed }: ZhCandidate, term: string): number {
+  if (isListed) return 2
   const shares = t.split('\n').map((line) => (line.includes(term) ? shareOfLine(term, line) : -1))
   const affixPenalty = /[-–—]$/.test(word) ? 0.04 : 0
   const webGlossPenalty = t.trim().startsWith('[网络]') ? 0.005 : 0

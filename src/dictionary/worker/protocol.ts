@@ -47,6 +47,8 @@ export interface ZhCandidate {
   word: string
   pos?: string
   t: string
+  /** The team's list of everyday terms names the word for the very term. */
+  isListed?: boolean
 }
 
 export interface PhraseEntry {

@@ -1,6 +1,6 @@
 import { parseJson } from '../../utils/json'
 import type { SqliteDatabase, SqlRow, SqlValue } from '../../utils/sqlite'
-import { GIVEN_PROMINENCE } from '../chineseText'
+import { EVERYDAY_PROMINENCE, GIVEN_PROMINENCE } from '../chineseText'
 import type { DictEntry, ZhCandidate } from './protocol'
 
 /** Everything the worker asks of the dictionary's database. Words are given in lower case. */
@@ -65,8 +65,9 @@ export function prepareQueries(
   const spelling = prepareExtra('SELECT written FROM spelling WHERE word = ?', true)
   const pronunciation = prepareExtra('SELECT ipa FROM pron WHERE word = ?')
   const chinesePrefix = prepareExtra(
-    `SELECT ${CANDIDATE_COLUMNS} FROM zh_index z JOIN entries e ON e.rowid = z.rid ${JOIN_RANK}
-     WHERE z.term >= ? AND z.term < ? ORDER BY z.prom DESC, ${FREQUENT_FIRST} LIMIT 64`,
+    `SELECT ${CANDIDATE_COLUMNS}, z.term = ?1 AND z.prom >= ${EVERYDAY_PROMINENCE}
+     FROM zh_index z JOIN entries e ON e.rowid = z.rid ${JOIN_RANK}
+     WHERE z.term >= ?1 AND z.term < ?2 ORDER BY z.prom DESC, ${FREQUENT_FIRST} LIMIT 64`,
   )
   const plainPrefix = prepareExtra(
     `SELECT 1 FROM zh_index WHERE term >= ? AND term < ? AND prom >= ${GIVEN_PROMINENCE} LIMIT 1`,
@@ -138,8 +139,8 @@ function parseExamplesField(text: string): DictEntry['x'] {
   return Array.isArray(parsed) ? parsed : text
 }
 
-function toCandidate([, pos, t]: SqlRow): Omit<ZhCandidate, 'word'> {
-  return { pos: pos === null ? undefined : toText(pos), t: toText(t) }
+function toCandidate([, pos, t, isListed]: SqlRow): Omit<ZhCandidate, 'word'> {
+  return { pos: pos === null ? undefined : toText(pos), t: toText(t), isListed: isListed === 1 }
 }
 
 function toText(value: SqlValue | undefined): string {

@@ -8,6 +8,9 @@ import type { DictionaryQueries } from './queries'
 const PRECEDING =
   /^(?:[一两三四五六七八九十几这那][个只条杯本张件双把辆瓶碗块片台部座棵朵位名头匹间支份包盒袋封束串顿场副套根颗群]|[太很真好])(?=.)/
 
+/** And what they type behind it, as 死了 after 累. */
+const FOLLOWING = /(.)(?:死我?了|极了|[儿的了吧])$/
+
 /** How many near spellings are looked up in the frequency table. */
 const SHORTLIST_LENGTH = 32
 
@@ -55,7 +58,7 @@ export function zhPrefixCandidates(queries: DictionaryQueries, term: string): Zh
   const candidates = queries.headwordsForTerm(term)
   const meansIt = ({ t }: ZhCandidate) => t.split(/[\s；]/).includes(term)
   if (queries.beginsPlainTerm(term) || candidates.some(meansIt)) return candidates
-  const core = term.replace(PRECEDING, '').replace(/(.)[儿的了]$/, '$1')
+  const core = term.replace(PRECEDING, '').replace(FOLLOWING, '$1')
   const searches = [
     () => queries.plainHeadwordsFor(core),
     () => headwordsForParts(queries, core),

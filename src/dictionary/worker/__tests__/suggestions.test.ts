@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { loadNodeSqlite } from '../../../../scripts/nodeSqlite'
 import { smallDictionary } from '../../../../tests/fixtures/dictionary'
-import { GIVEN_PROMINENCE } from '../../chineseText'
+import { EVERYDAY_PROMINENCE, GIVEN_PROMINENCE } from '../../chineseText'
+import { rankZhCandidates } from '../../suggestionRanking'
 import { prepareQueries } from '../queries'
 import { zhPrefixCandidates } from '../suggestions'
 
@@ -30,10 +31,27 @@ test.each([
   ['the parts before a rarity', '戴眼镜', ['glasses', 'wear']],
   ['a rarity that means the term', '雷阵雨', ['thundershower']],
   ['a counted thing', '一杯水', ['water']],
+  ['an invitation', '爬吧', ['climb']],
   ['characters that say nothing about the word', '油条', []],
   ['a verb alone for half of a word', '打车', []],
 ])('a Chinese term finds %s', async (_, term, words) => {
   const sqlite = await loadNodeSqlite()
   const queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, WORDS)))
   expect(zhPrefixCandidates(queries, term).map(({ word }) => word)).toEqual(words)
+})
+
+test('a word that the team lists for a term precedes one whose gloss is the term', async () => {
+  const sqlite = await loadNodeSqlite()
+  const hold = {
+    word: 'hold',
+    t: 'v. 拿着',
+    chineseTerms: new Map([
+      ['举办', EVERYDAY_PROMINENCE],
+      ['举办权', 100],
+    ]),
+  }
+  const words = [plainWord('convene', 'v. 举办'), hold]
+  const queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, words)))
+  const ranked = rankZhCandidates(zhPrefixCandidates(queries, '举办'), '举办')
+  expect(ranked.map(({ word }) => word)).toEqual(['hold', 'convene'])
 })
