@@ -57,6 +57,17 @@ export interface WordAnalysis {
 
 type Outcome = Partial<WordAnalysisState>
 
+/** What the service is asked for a lookup. */
+interface Question {
+  lookup: WordLookup
+  legs: AiLeg[]
+  owner: string
+  /** The sentence's translation on the device. */
+  known: string
+  /** Shown until a new answer has come. */
+  former: AiParseResult | null
+}
+
 const FAILED = 'AI 解析失败'
 const TEXT_MISSING = 'AI 文本获取失败'
 
@@ -76,33 +87,34 @@ export function createWordAnalysis(): WordAnalysis {
   const show = (outcome: Outcome) => state.set({ ...IDLE, ...outcome })
   let running: AbortController | undefined
 
+  /** Answers from the caches as far as they go. */
   async function ask(lookup: WordLookup, isRenewal: boolean): Promise<void> {
     running?.abort()
-    const { cacheKey } = lookup
-    const { legs } = lookup.request
     const owner = currentAiCacheOwner()
-    const translation = getSentenceTranslation(cacheKey.sentence, owner) ?? ''
-    const cached = isRenewal ? null : getAiParseCache(cacheKey, owner)
-    if (cached) {
-      // Another word of the sentence may have had its translation renewed.
-      const sentenceTranslation =
-        cached.sentenceTranslation && (translation || cached.sentenceTranslation)
-      return show({ result: { ...cached, sentenceTranslation } })
-    }
+    const cached = isRenewal ? null : getCachedResult(lookup, owner)
+    if (cached) return show({ result: cached })
 
+    const { legs } = lookup.request
+    const translation = getSentenceTranslation(lookup.cacheKey.sentence, owner) ?? ''
     const known = legs.includes('translate') ? translation : ''
-    const asked = legs.filter((leg) => isRenewal || leg !== 'translate' || !known)
-    let arrived = { ...EMPTY_AI_RESULT, sentenceTranslation: isRenewal ? '' : known }
-    if (asked.length === 0) return show(acceptAnswer(lookup, arrived, owner))
-
+    const missing = known && !isRenewal ? legs.filter((leg) => leg !== 'translate') : legs
+    if (missing.length === 0) {
+      const answer = { ...EMPTY_AI_RESULT, sentenceTranslation: known }
+      return show(acceptAnswer(lookup, answer, owner))
+    }
     const former = isRenewal ? state.get().result : null
+    await askService({ lookup, legs: missing, owner, known, former })
+  }
+
+  async function askService({ lookup, legs, owner, known, former }: Question): Promise<void> {
+    const isTranslating = legs.includes('translate')
+    const withKnown = <Parts extends AiParseAnswer>(parts: Parts): Parts => ({
+      ...parts,
+      sentenceTranslation: (isTranslating && parts.sentenceTranslation) || known,
+    })
+    let arrived = isTranslating ? EMPTY_AI_RESULT : withKnown(EMPTY_AI_RESULT)
     const showFailure = (error: AiServiceError) =>
-      show(
-        afterFailure(lookup, error, former, {
-          ...arrived,
-          sentenceTranslation: arrived.sentenceTranslation || known,
-        }),
-      )
+      show(afterFailure(lookup, error, former, withKnown(arrived)))
     if (isAiCoolingDown()) {
       return showFailure(new AiServiceError(lastAiFailureMessage() ?? FAILED, true))
     }
@@ -115,11 +127,11 @@ export function createWordAnalysis(): WordAnalysis {
       if (!signal.aborted) state.set({ ...state.get(), partial })
     })
     try {
-      const answer = await streamAiParse({ ...lookup.request, legs: asked }, callbacks, signal)
+      const answer = withKnown(await streamAiParse({ ...lookup.request, legs }, callbacks, signal))
       if (signal.aborted) return
-      if (isRenewal && answer.sentenceTranslation) deleteSentenceTranslation(cacheKey.sentence)
-      const sentenceTranslation = answer.sentenceTranslation || known
-      show(acceptAnswer(lookup, { ...answer, sentenceTranslation }, owner))
+      const isRenewed = known && answer.sentenceTranslation !== known
+      if (isRenewed) deleteSentenceTranslation(lookup.cacheKey.sentence)
+      show(acceptAnswer(lookup, answer, owner))
     } catch (error) {
       if (signal.aborted) return
       const failure = error instanceof AiServiceError ? error : new AiServiceError(FAILED, true)
@@ -139,6 +151,14 @@ export function createWordAnalysis(): WordAnalysis {
     renew: (lookup) => ask(lookup, true),
     reset,
   }
+}
+
+/** Another word of the sentence may have had its translation renewed. */
+function getCachedResult({ cacheKey }: WordLookup, owner: string): AiParseResult | null {
+  const cached = getAiParseCache(cacheKey, owner)
+  const translation =
+    cached?.sentenceTranslation && getSentenceTranslation(cacheKey.sentence, owner)
+  return cached && translation ? { ...cached, sentenceTranslation: translation } : cached
 }
 
 /** Caches an answer; one without any content of the AI's own fails. */
