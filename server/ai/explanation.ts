@@ -1,8 +1,8 @@
 import { LONGEST_MEANING } from '../../src/ai/parse/aiAnswerParts'
 import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates'
-import { isRecord } from '../../src/utils/json'
-import { createLabelReader, isChinese, type LabelledRow } from './labelledRows'
-import { readModelJson } from './modelJson'
+import { containsHan } from '../../src/utils/text/containsHan'
+import { answerRows } from './answerRows'
+import { createLabelReader, type LabelledRow } from './labelledRows'
 
 /** What a model has said about a looked-up word; parts that are missing or not usable are empty. */
 export interface Explanation {
@@ -20,14 +20,17 @@ const readLabel = createLabelReader<Label>({
   PHRASE: ['短语', '词组', '固定搭配', '习语'],
   POS: ['part of speech', '词性'],
   MEANING: ['释义', '含义', '意思', '词义', '中文释义'],
-  SENSE: ['语境', '语境义', '解释', '说明', '用法'],
+  SENSE: ['语境', '语境义', '语境含义', '语境解释', '上下文', '解释', '说明', '用法'],
   TRANSLATION: ['翻译', '译文', '句子翻译', '整句翻译', '全句翻译'],
-  NOTE: ['explanation', '注', '注释', '注意', '备注', '提示'],
+  NOTE: ['explanation', 'example', '注', '注释', '注意', '备注', '提示', '例句'],
 })
 
 /** Some models write everything in one row. */
 const LABEL_WITHIN_ROW =
   /(?<=\p{L}[^\n]*)[ ,;，；|*]+(?=(?:PHRASE|POS|MEANING|SENSE|TRANSLATION)\s*[:：])/gu
+
+/** These may fill several rows, and are passed on while they are being written. */
+const LONG_TEXTS: ReadonlySet<Label | undefined> = new Set(['SENSE', 'TRANSLATION'])
 
 /** A row this short may yet turn out to be a label. */
 const LONGEST_LABEL = 20
@@ -58,11 +61,14 @@ interface Reading {
 
 export function readExplanation(answer: string, reading: Reading): Explanation {
   const { word, isWhole, onlyTranslation } = reading
-  const lines = readLines(isWhole ? answer : withoutUnfinishedRow(answer), isWhole)
+  const lines = readLines(isWhole ? answer : withoutUnfinishedRow(answer))
   if (isWhole && onlyTranslation && Object.keys(lines).length === 0) {
     lines.TRANSLATION = answer.split(/\n\s*\n/)[0]!.trim()
   }
-  const chinese = (label: Label) => (isChinese(lines[label] ?? '') ? lines[label]! : '')
+  const chinese = (label: Label) => {
+    const text = lines[label] ?? ''
+    return containsHan(text) ? text.replace(/^"([^"]*)",?$/, '$1') : ''
+  }
   const meaning = shortMeaning(chinese('MEANING'))
   const phrase = phraseWith(word, lines.PHRASE)
   return {
@@ -73,44 +79,30 @@ export function readExplanation(answer: string, reading: Reading): Explanation {
   }
 }
 
-/** A value runs up to the next label, a blank row or the end of a fence. */
-function readLines(answer: string, isWhole: boolean): Lines {
-  // Some models copy the form of the question.
-  const isJson = /^(?:```\w*\s*)?\{/.test(answer)
+/** A long text runs up to the next label, a blank row or the end of a fence. */
+function readLines(answer: string): Lines {
   const lines: Lines = {}
   let current: Label | undefined
-  const rows = isJson
-    ? jsonRows(answer, isWhole)
-    : answer.replace(LABEL_WITHIN_ROW, '\n').split('\n')
-  for (const row of rows) {
+  for (const row of answerRows(answer.replace(LABEL_WITHIN_ROW, '\n'))) {
     const { label, value }: Partial<LabelledRow<Label>> = readLabel(row) ?? {}
+    const goesOn = LONG_TEXTS.has(current) && /[\p{L}\p{N}]/u.test(row)
     if (label) current = lines[label] ? undefined : label
-    else if (current && lines[current] && !/[\p{L}\p{N}]/u.test(row)) current = undefined
-    if (current) lines[current] = joinRows(lines[current], (value ?? row).replace(/[*`]/g, ''))
+    else if (current && lines[current] && !goesOn) current = undefined
+    if (current) lines[current] = joinRows(lines[current], (value ?? row).replace(/[*`⟦⟧]/g, ''))
   }
   return lines
-}
-
-function jsonRows(answer: string, isWhole: boolean): string[] {
-  const fields = isWhole ? readModelJson(answer) : undefined
-  return isRecord(fields)
-    ? Object.entries(fields).flatMap(([name, value]) => [`${name}: ${value}`, ''])
-    : []
 }
 
 function joinRows(above = '', row: string): string {
   return `${above}\n${row}`.trim()
 }
 
-/** Only the long values are passed on while they are being written. */
 function withoutUnfinishedRow(answer: string): string {
   const start = answer.lastIndexOf('\n') + 1
   const row = answer.slice(start)
   const label = readLabel(row)?.label
-  const isFlowing = label
-    ? label === 'SENSE' || label === 'TRANSLATION'
-    : row.length > LONGEST_LABEL
-  return isFlowing ? answer : answer.slice(0, start)
+  const isLongText = label ? LONG_TEXTS.has(label) : row.length > LONGEST_LABEL
+  return isLongText ? answer : answer.slice(0, start)
 }
 
 function readPos(line = ''): string {

@@ -3,8 +3,10 @@ import {
   type GrammarRole,
   normalizeGrammarTree,
 } from '../../src/ai/grammar/grammarTree'
+import { containsHan } from '../../src/utils/text/containsHan'
 import { findPassage } from '../../src/utils/text/findPassage'
-import { createLabelReader, isChinese } from './labelledRows'
+import { answerRows } from './answerRows'
+import { createLabelReader } from './labelledRows'
 
 interface GrammarAnswer {
   summary: string
@@ -30,6 +32,9 @@ type NamedWords = Pick<Part, 'type' | 'role' | 'label'> & { words: string }
 /** "主语 形式主语 | It", also as a row of a table or with a colon. */
 const PART_ROW = /^[^\p{L}]*(\p{L}[^|｜:：]*)[|｜:：](.+)$/u
 const HAN = /\p{Script=Han}+/gu
+/** Some models write everything in one row: "[主语 It] [谓语 is]". */
+const PART_WITHIN_ROW =
+  /(?<=\p{Script=Latin}[^\n]*)[\s,;，；。|[\]]+(?=\p{Script=Han}*(?:[主谓宾表定状补]|同位|插入)语[^\p{L}\n]+\p{Script=Latin})/gu
 /** Longer ones stand in a sentence about the structure. */
 const LONGEST_ROLE_NAME = 8
 
@@ -56,9 +61,9 @@ export function readGrammarAnswer(answer: string, sentence: string): GrammarAnsw
   const texts = { SUMMARY: '', TRANSLATION: '' }
   const parts: Part[] = []
   let nodes = 1
-  for (const row of answer.split('\n')) {
+  for (const row of answerRows(answer.replace(PART_WITHIN_ROW, '\n'))) {
     const labelled = readLabel(row)
-    if (labelled && isChinese(labelled.value)) texts[labelled.label] ||= labelled.value.trim()
+    if (labelled && containsHan(labelled.value)) texts[labelled.label] ||= labelled.value.trim()
     const named = labelled ? undefined : readRow(row)
     if (!named) continue
     nodes += 1
@@ -77,6 +82,7 @@ function readRow(row: string): NamedWords | undefined {
   const readings = [
     [name, marked],
     [firstName.length <= LONGEST_ROLE_NAME ? firstName : '', row],
+    [marked, name],
   ] as const
   for (const [named, rest] of readings) {
     const role = readRole(named)
@@ -91,7 +97,7 @@ function readRole(name: string): Pick<Part, 'type' | 'role' | 'label'> | undefin
   const [general = name.toLowerCase(), finer] = name.match(HAN) ?? []
   const [role] = ROLE_NAMES.find(([, pattern]) => pattern.test(general)) ?? []
   if (!role) return undefined
-  const label = finer ?? (isChinese(general) && general !== role ? general : null)
+  const label = finer ?? (containsHan(general) && general !== role ? general : null)
   const type = role === '插入语' ? 'INSERT' : 'PIECE'
   return { role, label, type: label?.includes('从句') ? 'CLAUSE' : type }
 }

@@ -1,6 +1,6 @@
-/** A name with whatever marks a model puts around it: "**释义**：", "2. Meaning (释义) -", "| POS |". */
+/** A name with whatever marks a model puts around it: "**释义**：", "2. Meaning (释义) -", "【词性】", "| POS |". */
 const LABELLED_ROW =
-  /^[^\p{L}]*([\p{L} ]*\p{L})(?:\s*[(（][^)）]*[)）])?(?:[^\p{L}\p{N}:：]*|[^\p{L}\p{N}]*?[:：|>–—-][\s*]*(.*))$/u
+  /^[^\p{L}]*([\p{L} ]*\p{L})(?:\s*[(（][^)）]*[)）])?(?:[^\p{L}\p{N}:：]*|[^\p{L}\p{N}]*?(?:[\]】][:：]?|[:：|>–—-])[\s*]*(.*))$/u
 /** The end of a table's cell or of an element. */
 const ROW_END = /\s*(?:\||<\/\w+>)\s*$/
 
@@ -22,8 +22,4 @@ export function createLabelReader<Label extends string>(
     const label = labels.get(name.toLowerCase())
     return label && { label, value: value.replace(ROW_END, '') }
   }
-}
-
-export function isChinese(text: string): boolean {
-  return /\p{Script=Han}/u.test(text)
 }

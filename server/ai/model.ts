@@ -25,6 +25,8 @@ interface ModelTask {
 const CUT_REASONS = new Set(['length', 'content_filter'])
 /** What a model thinks before it answers; some templates swallow the opening tag. */
 const THOUGHTS = /^.*<\/think(?:ing)?>|<think(?:ing)?>.*$/is
+/** Marks between messages, which a model with a wrong template writes out: "<|im_end|>". */
+const TURN_MARKS = /<\|\w*\|>|<\/s>/g
 
 /** Null when no model is configured. */
 export function modelFromEnvironment(): ModelSettings | null {
@@ -67,7 +69,11 @@ export async function* streamModel(
       const piece = choices?.[0]?.delta?.content
       if (!piece) continue
       written += piece
-      const answer = written.replace(THOUGHTS, '').trimStart()
+      const answer = written
+        .replace(THOUGHTS, '')
+        .replace(TURN_MARKS, '')
+        .replace(/\r\n?/g, '\n')
+        .trimStart()
       if (answer) yield answer
     }
   } catch (error) {
@@ -92,12 +98,16 @@ export async function askModel<Answer extends object>(
   read: (text: string) => Answer | undefined,
   countFaults: (answer: Answer) => number = () => 0,
 ): Promise<Answer> {
+  let answer = ''
   const ask = async () => {
-    let text = ''
-    for await (text of streamModel(settings, task));
-    return read(text)
+    answer = ''
+    for await (const text of streamModel(settings, task)) answer = text
+    return read(answer)
   }
-  const first = await ask()
+  const first = await ask().catch((error) => {
+    // An answer that was cut is none, but may be whole the next time.
+    if (!answer) throw error
+  })
   if (first && countFaults(first) === 0) return first
   const second = await ask().catch((error) => {
     if (!first) throw error

@@ -65,7 +65,7 @@ export async function answerParse(c: Context, model: ModelSettings): Promise<Res
 
   if (!request.stream) {
     let explanation = NOTHING
-    for await (explanation of explanations);
+    for await (const latest of explanations) explanation = latest
     return c.json(toAnswer(explanation))
   }
 

@@ -9,7 +9,7 @@ const PIECE_LENGTH = 4
 
 /** The answer to each task, from what the user's message holds and from the instructions. */
 const SCRIPTS: Record<string, (input: never, prompt: string) => string> = {
-  /** Only the lines that the instructions list. */
+  /** Only the lines that the instructions list, with line ends as some models write them. */
   parse({ text, sentence }: { text: string; sentence: string }, prompt) {
     const word = /⟦(.+)⟧/s.exec(text)?.[1]
     const lines: Record<string, string> = {
@@ -20,7 +20,7 @@ const SCRIPTS: Record<string, (input: never, prompt: string) => string> = {
       TRANSLATION: `译文：${sentence}`,
     }
     const wanted = Array.from(prompt.matchAll(/^([A-Z]+): /gm), ([, label]) => label!)
-    return wanted.map((label) => `${label}: ${lines[label]}`).join('\n')
+    return wanted.map((label) => `${label}: ${lines[label]}`).join('\r\n')
   },
 
   /**

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { splitSentences } from '../../src/ai/grammar/splitSentences'
 import { countWords } from '../../src/ai/parse/selectionKind'
 import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates'
+import { isRecord } from '../../src/utils/json'
 import { readBody } from './aiAccess'
 import { askModel, type ModelSettings } from './model'
 import { readModelJson } from './modelJson'
@@ -76,11 +77,15 @@ export async function answerStory(c: Context, model: ModelSettings): Promise<Res
 }
 
 /** Undefined for a text without any of the target words. */
-function readStory(
+export function readStory(
   answer: string,
   { words, minOccur, length }: Pick<z.infer<typeof requestSchema>, 'words' | 'minOccur' | 'length'>,
 ) {
-  const { success, data } = answerSchema.safeParse(readModelJson(answer))
+  const fields = readModelJson(answer)
+  const { success, data } = answerSchema.safeParse({
+    paragraphs: readProse(answer),
+    ...(isRecord(fields) && fields),
+  })
   if (!success) return undefined
   const sentences = data.paragraphs.flatMap(splitSentences)
   const uses = words.map((word) => ({ word, ...findUses(word, sentences) }))
@@ -94,6 +99,12 @@ function readStory(
     missed: uses.filter(({ hits }) => hits < minOccur).map(({ word, hits }) => ({ word, hits })),
     questions: data.questions,
   }
+}
+
+/** The text of a model that gives it as it is: without title and announcement, up to the questions. */
+function readProse(answer: string): string[] {
+  const [text = ''] = answer.split(/\{|^\W*(?:questions?|quiz|vocabulary)\b[^.!?\n]*$/im)
+  return text.split(/\n\s*\n/).filter((paragraph) => /[.!?…]["”’*\s]*$/.test(paragraph))
 }
 
 /** Counted from the text, inflections included: a model cannot count. */

@@ -1,10 +1,10 @@
 import type { Context } from 'hono'
 import { z } from 'zod'
 import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates'
+import { containsHan } from '../../src/utils/text/containsHan'
 import { shuffled } from '../../src/vocab/random'
 import { readBody } from './aiAccess'
 import { AiRefusal } from './aiRefusal'
-import { isChinese } from './labelledRows'
 import { askModel, type ModelSettings } from './model'
 import { readModelJson } from './modelJson'
 
@@ -28,7 +28,7 @@ const requestSchema = z.object({
 
 const meaningSchema = z.object({
   en: z.string().trim().min(1),
-  zh: z.string().trim().refine(isChinese),
+  zh: z.string().trim().refine(containsHan),
 })
 
 const questionSchema = z

@@ -9,10 +9,6 @@ export const EVERYDAY_PROMINENCE = 4000
 
 let segmenter: Intl.Segmenter | undefined
 
-export function containsHan(text: string): boolean {
-  return /[\u4e00-\u9fff]/.test(text)
-}
-
 /** Whether a text consists of Han characters and is more than a particle. */
 export function isChineseTerm(text: string): boolean {
   return /^[\u4e00-\u9fff]+$/.test(text) && !ZH_PARTICLES.has(text)

@@ -1,5 +1,5 @@
 import { withTimeout } from '../utils/async'
-import { containsHan } from './chineseText'
+import { containsHan } from '../utils/text/containsHan'
 import { rankZhCandidates, SUGGESTION_LIMIT, toWordSuggestion } from './suggestionRanking'
 import {
   type DictEntry,

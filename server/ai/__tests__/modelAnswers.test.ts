@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { readExplanation } from '../explanation'
 import { readGrammarAnswer } from '../grammarAnswer'
 import { readModelJson } from '../modelJson'
+import { readStory } from '../story'
 
 const WHOLE = {
   pos: 'v.',
@@ -32,12 +33,16 @@ test.each([
     '| 项目 | 内容 |\n|---|---|\n| PHRASE | put up with |\n| POS | v. |\n| MEANING | “忍受” |\n| SENSE | 这里说她忍了很久。 |\n| TRANSLATION | 她忍了他三年。 |',
   ],
   [
+    'labels in brackets, others than asked for, and quotes around a text',
+    '【PHRASE】put up with\n【POS】v.\n【MEANING】忍受\n拼音：rěn shòu\n【SENSE】：这里说她忍了很久。\n例句：She put up with it.\n【TRANSLATION】"她⟦忍了⟧他三年。"',
+  ],
+  [
     'all in one row',
     'PHRASE: put up with, POS: v., MEANING: 忍受, SENSE: 这里说她忍了很久。 TRANSLATION: 她忍了他三年。',
   ],
   [
     'JSON with a straight quote in a text',
-    '```json\n{"phrase": "put up with", "pos": "v.", "meaning": "忍受", "sense": "这里说她忍了很久。",\n"translation": "她忍了他三年。", "example": "She said "no".",}\n```',
+    'Here it is:\n{"word": "put", "answer": {"phrase": "put up with", "pos": "v.", "meaning": "忍受", "sense": "这里说她忍了很久。",\n"translation": "她忍了他三年。", "example": "She said "no".",}}',
   ],
 ])('an explanation is read: %s', (_, answer) => {
   expect(readExplanation(answer, { word: 'put', isWhole: true })).toEqual(WHOLE)
@@ -91,6 +96,14 @@ test.each([
     'no bars, and Chinese words behind',
     '结构：主从复合句。\n翻译：他走时天在下雨。\n时间状语从句 When he left\n- 主语 he\n- 谓语 left（离开）\n主语（it）：天气\nwas raining —— 谓语',
   ],
+  [
+    'JSON, each part with names of its own',
+    '```json\n{"summary": "主从复合句。", "translation": "他走时天在下雨。", "parts": [{"role": "状语", "label": "时间状语从句", "text": "When he left", "parts": [{"subject": "he", "role": "主语"}, {"type": "verb", "text": "left"}]}, {"text": "it", "role": "subject"}], "谓语": "was raining"}\n```',
+  ],
+  [
+    'several parts in one row',
+    '结构：主从复合句。\n翻译：他走时天在下雨。\n时间状语从句 | When he left\n- 主语 | he\n- 谓语 | left\n主语：it；谓语：was raining。',
+  ],
 ])('a grammar answer is read: %s', (_, answer) => {
   expect(readGrammarAnswer(answer, 'When he left, it was raining.')).toMatchObject({
     summary: '主从复合句。',
@@ -116,6 +129,17 @@ test('JSON is read although its texts hold speech and line ends', () => {
     '{"paragraphs": ["He said "no," and\nleft.", "“Why?” asked "Ann"."], "questions": []}'
   expect(readModelJson(`Here it is:\n${answer}`)).toEqual({
     paragraphs: ['He said "no," and\nleft.', '“Why?” asked "Ann".'],
+    questions: [],
+  })
+})
+
+test('a short that came as plain text is read without what stands around it', () => {
+  const paragraphs = ['A ferry crossed the bay.', '“Is it late?” asked Ann.']
+  const answer = `Here is your text:\n\n**The Ferry**\n\n${paragraphs.join('\n\n')}\n\n### Questions\n\nWhat is a ferry?`
+  const wanted = { words: ['ferry'], minOccur: 1, length: 10 }
+  expect(readStory(answer, wanted)).toMatchObject({
+    body: paragraphs.join('\n\n'),
+    missed: [],
     questions: [],
   })
 })

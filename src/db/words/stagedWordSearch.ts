@@ -1,3 +1,4 @@
+import { containsHan } from '../../utils/text/containsHan'
 import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
 import { collapseLower, foldText, queryTerms } from '../../utils/text/foldText'
 import type { StagedWord } from '../schema'
@@ -19,7 +20,7 @@ const NO_HIT = { hit: false, score: 0 }
  * sentences when it means none of them.
  */
 export function startStagedWordSearch(query: string): StagedWordSearch {
-  const isChinese = /[\u4e00-\u9fff]/.test(query)
+  const isChinese = containsHan(query)
   const scoreOf = stagedWordScorer(query)
   const hits: { word: StagedWord; score: number }[] = []
   const inText: StagedWord[] = []

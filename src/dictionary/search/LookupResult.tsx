@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { containsHan } from '../chineseText'
+import { containsHan } from '../../utils/text/containsHan'
 import type { DictLookupResult, WordSuggestion } from '../dictionaryClient'
 import { cleanPhonetic, definitionsByPos } from '../glossLines'
 import { DictionaryEntryBody } from './DictionaryEntryBody'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { containsHan } from '../chineseText'
+import { containsHan } from '../../utils/text/containsHan'
 import {
   type DictLookupResult,
   ensureDictReady,

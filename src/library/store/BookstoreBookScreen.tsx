@@ -9,6 +9,7 @@ import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { Icon } from '../../ui/icons/Icon'
 import { SkeletonDock } from '../../ui/skeletons/blocks'
+import { containsHan } from '../../utils/text/containsHan'
 import { DifficultyScale } from '../../vocab/book/DifficultyScale'
 import type { CatalogBook } from '../catalog/catalogFiles'
 import { BOOK_SOURCE_NAMES, formatWordCountZh } from '../catalog/catalogTerms'
@@ -77,7 +78,7 @@ function BookDescription({ book }: { book: CatalogBook }) {
         </div>
       </header>
       {blurb && (
-        <p className="t-body sec" lang={/\p{Script=Han}/u.test(blurb) ? undefined : 'en'}>
+        <p className="t-body sec" lang={containsHan(blurb) ? undefined : 'en'}>
           {blurb}
         </p>
       )}
