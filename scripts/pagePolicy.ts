@@ -44,7 +44,7 @@ export function pagePolicy(): Plugin {
           html: html
             .replace('<script src="/theme.js">', () => `<script>${theme}`)
             // The first words need the styles alone.
-            .replace('<script type="module"', '$& fetchpriority="low"'),
+            .replace(/<script type="module"|<link rel="modulepreload"/g, '$& fetchpriority="low"'),
           tags: [policyTag(`${APP_SCRIPTS} 'sha256-${digest}'`, APP_FONTS)],
         }
       },
