@@ -44,7 +44,7 @@ export function toBritishIpa(word: string, phonemes: string): string {
     const onset = ipa ? consonants.length - (ONSET.exec(consonants)?.[0].length ?? 0) : 0
     const mark = STRESS_MARKS[sound.at(-1)!]
     ipa += consonants.slice(0, onset) + mark + consonants.slice(onset) + vowel
-    consonants = ''
+    consonants = sound.startsWith('ER') && isVowel(next) ? 'r' : ''
   }
   return ipa + consonants
 }
@@ -68,7 +68,7 @@ function britishVowel(sound: string, { letters, previous, next, isRSpoken }: Vow
     case 'UW':
       return /^[TDN]$/.test(previous) && /^(?:u|e)/.test(letters) ? 'juː' : 'uː'
     case 'ER':
-      return (isStressed ? 'ɜː' : 'ə') + (isVowel(next) ? 'r' : '')
+      return isStressed ? 'ɜː' : 'ə'
     default:
       return PHONEMES.get(name) ?? ''
   }

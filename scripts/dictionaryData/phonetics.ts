@@ -40,7 +40,10 @@ const MODERN_SIGNS = [
   [/i(?!ː|$)/g, 'ɪ'],
   [/([^aeɔ])ɪ$/g, '$1i'],
   [/u(?!ː)/g, 'ʊ'],
+  // The u of "cure", not the one of "accurate".
+  [/([ˈˌ][^aeiouæɑɒɔəɜɪʊʌː]*[jʃ]ʊ)(?=r)/g, '$1ə'],
   [/hw/g, 'w'],
+  [/^([ˈˌ]?)sj[uʊ]ː?/g, '$1suː'],
   [new RegExp(`r(?![ˈˌ]?${VOWEL})`, 'g'), ''],
 ] as const
 
@@ -49,7 +52,7 @@ const LONG_A_WORDS =
   /bastard|blast|branch|cast(?!i)|enhanc|example|flask|freelanc|gasp|graph(?!ic)|grant|grasp|grass|lasting|mask|m(?:o)?ustache|pass(?=$|e[ds]|er|ing|port|word)|past[ou]r|plaster|raft|rasp|rather|sample|shaft|slant|stance|tranc/
 
 const VOWELS = /[eaɔ]ɪ|[aə]ʊ|[ɪʊe]ə|[aæɑɒɔəɜɪʊʌeiu]ː?/g
-const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌ][lnm](?=$|[^aæɑɒɔəɜɪʊʌeiujz])/g
+const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌl][lnm](?=$|[^aæɑɒɔəɜɪʊʌeiuj])/g
 
 /**
  * Makes the function that tells a word's British IPA: the source's transcription, which is British
@@ -86,14 +89,14 @@ export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Infle
       (text, [british, american]) => text.replace(british, american),
       word,
     )
-    return tidyStress(
+    const ipa =
       formIpa(word) ||
-        writtenIpa(word) ||
-        ipaOfDerived(word, writtenIpa) ||
-        ipaFromAmerican(word) ||
-        joinUnlessMissing(word.includes('-') ? word.split('-').map(transcribe) : [], '') ||
-        writtenIpa(americanSpelling),
-    )
+      writtenIpa(word) ||
+      ipaOfDerived(word, writtenIpa) ||
+      ipaFromAmerican(word) ||
+      joinUnlessMissing(word.includes('-') ? word.split('-').map(transcribe) : [], '') ||
+      writtenIpa(americanSpelling)
+    return addFirstStress(tidyStress(unifyEnding(ipa)), CMU_WORDS.get(word))
   }
 
   return (term: string): string =>
@@ -121,6 +124,14 @@ function joinUnlessMissing(parts: string[], separator: string): string {
   return parts.every(Boolean) ? parts.join(separator) : ''
 }
 
+/** The source has each of these endings in two ways. */
+function unifyEnding(ipa: string): string {
+  return ipa
+    .replace(/([pbtdkɡfvszʃʒnm])əl$/, '$1l')
+    .replace(/ʃn$/, 'ʃən')
+    .replace(/zm$/, 'zəm')
+}
+
 /** The last main stress stays, with no secondary one behind it; a single syllable has none. */
 function tidyStress(ipa: string): string {
   if (countSyllables(ipa) < 2) return ipa.replace(/[ˈˌ]/g, '')
@@ -128,6 +139,13 @@ function tidyStress(ipa: string): string {
   const last = parts.pop()!
   if (parts.length === 0) return `ˈ${last.replaceAll('ˌ', '')}`
   return `${parts.join('ˌ').replace(/ˌ+/g, 'ˌ')}ˈ${last.replaceAll('ˌ', '')}`
+}
+
+/** The source often leaves out the secondary stress of "disability". */
+function addFirstStress(ipa: string, phonemes = ''): string {
+  const [start = '', rest] = ipa.split('ˈ')
+  const isMissing = rest && !start.includes('ˌ') && countSyllables(start) > 1
+  return isMissing && /^[^012]*2/.test(phonemes) ? `ˌ${ipa}` : ipa
 }
 
 function countSyllables(ipa: string): number {
