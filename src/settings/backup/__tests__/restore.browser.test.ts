@@ -16,6 +16,7 @@ import {
   type Book,
   CardType,
   db,
+  deleteBook,
   deleteCards,
   getDeletedStudy,
   getSetting,
@@ -598,7 +599,7 @@ test('an older backup takes nothing back that was done since', async () => {
   for (const name of Object.keys(before)) expect(after[name], name).toEqual(before[name])
 })
 
-test('the reviews of a deleted card count once when it comes back', async () => {
+test('what was studied with a deleted card or book counts once when it comes back', async () => {
   const deckId = await db.decks.add({
     name: '生词',
     description: '',
@@ -608,15 +609,27 @@ test('the reviews of a deleted card count once when it comes back', async () => 
   const cardId = await db.cards.add(makeCard({ id: 1, deckId, front: 'wind' }))
   const log = { cardId, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
   await db.revlogs.bulkAdd([3, 3, 0].map((ease, i) => ({ ...log, ease, reviewAt: 1000 + i })))
+  const [bookId, otherId] = [await addBook('a.txt'), await addBook('b.txt')]
+  const session = { dateKey: '2025-01-01', sessions: 1, lastReadAt: 1, updatedAt: 1 }
+  await db.readingSessions.bulkAdd([
+    { ...session, bookId, totalMs: 50 },
+    { ...session, bookId: otherId, totalMs: 7 },
+  ])
+  await deleteBook(otherId)
   const file = await exportFile()
   await deleteCards([cardId])
+  await deleteBook(bookId)
   const counted = async () => {
-    const { reviews, learned } = await getDeletedStudy()
-    return [await db.revlogs.count(), ...reviews.values(), ...learned.values()]
+    const { reviews, learned, readingMs } = await getDeletedStudy()
+    const deleted = [reviews, learned, readingMs].map((counts) => [...counts.values()])
+    return [await db.revlogs.count(), await db.readingSessions.count(), ...deleted]
   }
-  expect(await counted()).toEqual([0, 3, 1])
+  expect(await counted()).toEqual([0, 0, [3], [1], [57]])
   await restore(file)
-  expect(await counted()).toEqual([3])
+  expect(await counted()).toEqual([3, 1, [], [], [7]])
+  await wipe()
+  await restore(file)
+  expect(await counted()).toEqual([3, 1, [], [], [7]])
 })
 
 test('a newer backup brings a device up to date, also at the second attempt', async () => {

@@ -2,8 +2,11 @@ import type { Table } from 'dexie'
 import {
   type DailyArticle,
   db,
+  dropDeletedStudy,
   type NewRecord,
   normalizeSentence,
+  normalizeWord,
+  readingMsByDay,
   type StagedWord,
   type WordLinkItem,
 } from '../../../db/database'
@@ -32,8 +35,9 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
   await merge(db.bookAnalysis, state.bookAnalysis, [], 'analyzerVersion')
   await merge(db.readingExposure, state.readingExposure, ['sectionHref'], 'recordedAt')
   await merge(db.readingExposureUnits, state.readingExposureUnits, ['unitKey'], 'visibleAt')
-  await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
   await merge(db.readingHourly, state.readingHourly, ['dateKey', 'hour'], 'totalMs')
+  const added = await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
+  await dropDeletedStudy({ readingMs: readingMsByDay(added) })
 }
 
 /** Staged words with their notes and links. */
@@ -128,19 +132,19 @@ function stagedWordKey({
   contextSentence,
 }: StagedWord): string {
   const sentence = normalizeSentence(exampleSentence ?? contextSentence)
-  return `${word}::${bookId}::${sentence || `cfi:${cfi ?? ''}`}`
+  return `${normalizeWord(word)}::${bookId}::${sentence || `cfi:${cfi ?? ''}`}`
 }
 
 /**
- * Adds the rows that equal no stored one in the key fields. Where there is one, it stays, unless the
- * backup's row is ahead of it in the field that tells which is newer.
+ * Adds the rows that equal no stored one in the key fields, and resolves with them. Where there is one,
+ * it stays, unless the backup's row is ahead of it in the field that tells which is newer.
  */
 async function mergeRows<Row extends object, Key, NewRow>(
   table: Table<Row, Key, NewRow>,
   rows: NoInfer<Row>[],
   keyFields: (keyof Row)[],
   newest?: keyof Row,
-): Promise<void> {
+): Promise<Row[]> {
   const keyOf = (row: Row) => JSON.stringify(keyFields.map((field) => row[field]))
   const stored = new Map((await table.toArray()).map((row) => [keyOf(row), row]))
   const changed = new Map<string, Row>()
@@ -152,6 +156,7 @@ async function mergeRows<Row extends object, Key, NewRow>(
       changed.set(key, { ...withoutId(row), ...idOf(stored.get(key)) } as Row)
   }
   await writeInChunks([...changed.values()], (chunk) => table.bulkPut(chunk as unknown as NewRow[]))
+  return [...changed].flatMap(([key, row]) => (stored.has(key) ? [] : [row]))
 }
 
 function idOf(row: object | undefined): { id?: unknown } {

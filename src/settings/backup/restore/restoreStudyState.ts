@@ -49,16 +49,19 @@ async function restoreStudyState(
   report(85, '恢复复习记录…')
   const insertedRevlogs = await restoreReviews(state.revlogs, index, report)
 
+  report(90, '恢复阅读进度…')
+  const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
+  await restoreReading(state, bookIds)
+
   report(92, '恢复设置…')
   if (counts.insertedCards > 0) await reindexNewCardOrder()
-  const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
+  // After the reviews and the reading, which leave the device's sums of what was deleted.
   await restoreSettings(state.settings, deckIds, bookIds)
 
   report(95, '恢复页面缓存…')
   if (state.pageCache.length > 0) await replaceRows(db.pageCache, state.pageCache)
 
-  report(97, '恢复阅读进度…')
-  await restoreReading(state, bookIds)
+  report(97, '恢复生词与词汇量…')
   await restoreWords(state, bookIds, index)
   await restoreVocabulary(state)
   await restoreArticles(state, bookIds, index.byOldId)
