@@ -1,9 +1,9 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { escapeRegExp } from './escapeRegExp'
 
-/** Shows the first place of a query in bold. */
-export function boldMatchInText(text: string, query: string): ReactNode {
-  return markHits(text, query, { fontWeight: 700, color: 'var(--primary)' }, 1)
+/** Shows the first place of a word in bold. */
+export function boldWordInText(text: string, word: string): ReactNode {
+  return markHits(text, findWord(text, word), { fontWeight: 700, color: 'var(--primary)' })
 }
 
 /** Underlines the first place of a word with dots. */
@@ -14,12 +14,13 @@ export function underlineWordInText(
   style?: CSSProperties,
 ): ReactNode {
   const underline = { textDecoration: `underline dotted ${colour}`, textUnderlineOffset: 3 }
-  return markHits(text, word, { ...underline, ...style }, 1)
+  return markHits(text, findWord(text, word), { ...underline, ...style })
 }
 
 /** Marks every place where a query stands. */
 export function highlightAllHits(text: string, query: string, style: CSSProperties): ReactNode {
-  return markHits(text, query.trim(), style)
+  const pattern = escapeRegExp(query.trim())
+  return pattern ? markHits(text, text.matchAll(new RegExp(pattern, 'gi')), style) : text
 }
 
 /** A sentence ready to show, with the studied word and its inflections emphasised. */
@@ -74,15 +75,7 @@ export function clampedText({
   )
 }
 
-function markHits(
-  text: string,
-  query: string,
-  style: CSSProperties,
-  limit = Number.POSITIVE_INFINITY,
-): ReactNode {
-  if (!query) return text
-  const hits = [...text.matchAll(new RegExp(escapeRegExp(query), 'gi'))].slice(0, limit)
-  if (!hits.length) return text
+function markHits(text: string, hits: Iterable<RegExpExecArray>, style: CSSProperties): ReactNode {
   const parts: ReactNode[] = []
   let end = 0
   for (const { 0: hit, index } of hits) {
@@ -95,6 +88,16 @@ function markHits(
     end = index + hit.length
   }
   return [...parts, text.slice(end)].filter((part) => part !== '')
+}
+
+/** The first place of a word: "I" is not the letter in "Alice", but "run" may only stand in "running". */
+function findWord(text: string, word: string): RegExpExecArray[] {
+  const letters = escapeRegExp(word)
+  if (!letters) return []
+  const hit =
+    new RegExp(`(?<!${LETTER})${letters}(?!${LETTER})`, 'iu').exec(text) ??
+    new RegExp(letters, 'i').exec(text)
+  return hit ? [hit] : []
 }
 
 /** The pattern's own word boundary takes the last letter of "café" for a space. */

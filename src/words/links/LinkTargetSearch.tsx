@@ -9,11 +9,11 @@ import {
 import { ensureDictReady, isDictReady, suggestWords } from '../../dictionary/dictionaryClient'
 import { SearchField } from '../../ui/controls/TextField'
 import { useLoaded } from '../../ui/useLoaded'
-import { boldMatchInText } from '../../utils/text/textMarks'
+import { boldWordInText } from '../../utils/text/textMarks'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
-import { sentenceOf } from '../stagedWordText'
+import { formOf, sentenceOf } from '../stagedWordText'
 import { useDebouncedSearch } from '../useDebouncedSearch'
-import { groupWordsByText } from './linkPicker'
+import { groupByWord } from './linkPicker'
 
 interface LinkTargetProps {
   selfWord: string
@@ -48,9 +48,9 @@ export function LinkTargetSearch(props: LinkTargetProps) {
     event.preventDefault()
     if (found?.query !== query) return
     const linkedIds = new Set(props.linked.map(({ toId }) => toId))
-    for (const [word, records] of groupWordsByText(found.result.saved, props.selfWord)) {
+    for (const records of groupByWord(found.result.saved, props.selfWord)) {
       const record = records.find(({ id }) => !linkedIds.has(id))
-      if (record) return props.onPick(word, record.id)
+      if (record) return props.onPick(record.word, record.id)
     }
     const hit = found.result.suggestions?.find(({ word }) => !linkedWords.has(normalizeWord(word)))
     if (hit) props.onPick(hit.word, null)
@@ -120,25 +120,24 @@ function StagedWordGroups({
   selfWord,
   ...props
 }: LinkTargetProps & { words: StagedWord[] }) {
-  const groups = [...groupWordsByText(words, selfWord)]
+  const groups = groupByWord(words, selfWord)
   if (groups.length === 0) return <p>我的摘录暂无词条</p>
-  return groups.map(([word, records]) => (
-    <StagedWordGroup key={word} word={word} records={records} {...props} />
+  return groups.map((records) => (
+    <StagedWordGroup key={records[0]!.id} records={records} {...props} />
   ))
 }
 
 function StagedWordGroup({
-  word,
   records,
   linked,
   onPick,
-}: Omit<LinkTargetProps, 'selfWord'> & { word: string; records: StagedWord[] }) {
+}: Omit<LinkTargetProps, 'selfWord'> & { records: StagedWord[] }) {
   const [expanded, setExpanded] = useState(false)
   const hiddenCount = records.length - EXCERPT_GROUP_PREVIEW_ROWS
   return (
     <div className="add-link-group">
       <button type="button" aria-expanded={expanded} onClick={() => setExpanded(!expanded)}>
-        <b lang="en">{word}</b>
+        <b lang="en">{records[0]!.word}</b>
         <span className="t-small muted">{records.length} 条</span>
         {hiddenCount > 0 && <small>{expanded ? '收起' : `+${hiddenCount}`}</small>}
       </button>
@@ -149,10 +148,10 @@ function StagedWordGroup({
             key={record.id}
             type="button"
             disabled={isLinked}
-            onClick={() => onPick(word, record.id)}
+            onClick={() => onPick(record.word, record.id)}
           >
             <span className="add-link-sentence" lang="en">
-              {boldMatchInText(sentenceOf(record) || `《${record.bookTitle}》`, word)}
+              {boldWordInText(sentenceOf(record) || `《${record.bookTitle}》`, formOf(record))}
             </span>
             {isLinked && <small>已关联</small>}
           </button>

@@ -13,7 +13,7 @@ import './wordLinkPanel.css'
 
 /** The panel stores nothing: its host decides what a change means. */
 export interface LinkEditHandlers {
-  /** The word comes normalised; a dictionary word has no `toId`. False refuses a link that exists. */
+  /** A dictionary word has no `toId`. False refuses a link that exists. */
   onAddLink: (word: string, type: string, toId: number | null) => boolean
   onRemoveLink: (word: string, type: string) => void
   onEditNote: (word: string, type: string, text: string) => void

@@ -1,23 +1,24 @@
 import type { StagedWord } from '../../db/schema'
-import { newestFirst } from '../../db/words/stagedWords'
+import { newestFirst, normalizeWord } from '../../db/words/stagedWords'
 
 /** The first record of each word. */
 export function uniqueByWord<T extends { word: string }>(records: T[]): T[] {
   const seen = new Set<string>()
-  return records.filter(({ word }) => !seen.has(word) && seen.add(word))
+  return records.filter(({ word }) => {
+    const text = normalizeWord(word)
+    return !seen.has(text) && seen.add(text)
+  })
 }
 
-/** Staged words by their text, newest first, without the word that is being linked. */
-export function groupWordsByText(
-  records: StagedWord[],
-  leftOut: string,
-): Map<string, StagedWord[]> {
+/** The records of each staged word, newest first, without the word that is being linked. */
+export function groupByWord(records: StagedWord[], leftOut: string): StagedWord[][] {
   const groups = new Map<string, StagedWord[]>()
   for (const record of records.toSorted(newestFirst)) {
-    if (record.word === leftOut) continue
-    const group = groups.get(record.word)
+    const text = normalizeWord(record.word)
+    if (text === normalizeWord(leftOut)) continue
+    const group = groups.get(text)
     if (group) group.push(record)
-    else groups.set(record.word, [record])
+    else groups.set(text, [record])
   }
-  return groups
+  return [...groups.values()]
 }

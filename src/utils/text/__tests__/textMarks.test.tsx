@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import {
-  boldMatchInText,
+  boldWordInText,
   clampedText,
   highlightAllHits,
   highlightWordParts,
@@ -12,10 +12,10 @@ const hit = { background: 'gold' }
 
 test.each([
   [
-    boldMatchInText('İ Run, run', 'run'),
+    boldWordInText('İ Run, run', 'run'),
     'İ <span style="font-weight:700;color:var(--primary)">Run</span>, run',
   ],
-  [boldMatchInText('a (b', '('), 'a <span style="font-weight:700;color:var(--primary)">(</span>b'],
+  [boldWordInText('a (b', '('), 'a <span style="font-weight:700;color:var(--primary)">(</span>b'],
   [
     underlineWordInText('run', 'run', 'red', { color: 'blue' }),
     '<span style="text-decoration:underline dotted red;text-underline-offset:3px;color:blue">run</span>',
@@ -26,6 +26,15 @@ test.each([
   [clampedText({ content: 'a\nb' }), '<p style="white-space:pre-wrap">a\nb</p>'],
 ])('marked text %#', (marked, html) => {
   expect(renderToStaticMarkup(marked)).toBe(html)
+})
+
+test.each([
+  ['Alice and I', 'i', 'Alice and [I]'],
+  ['The café, a fé', 'fé', 'The café, a [fé]'],
+  ['He was running', 'run', 'He was [run]ning'],
+])('the place of a word in %j', (text, word, expected) => {
+  const markup = renderToStaticMarkup(underlineWordInText(text, word, 'red'))
+  expect(markup.replace(/<span[^>]*>/g, '[').replaceAll('</span>', ']')).toBe(expected)
 })
 
 test('two hits inside a text make five pieces', () => {
