@@ -1,4 +1,3 @@
-import { segmentChinese } from '../../src/dictionary/chineseText.ts'
 import { isSingleWord } from './common.ts'
 import type { EverydayTerms } from './everydayTerms.ts'
 import type { LexiconEntry } from './lexicon.ts'
@@ -43,10 +42,10 @@ export function layOutLexiconEntry(
   )
   const [main] = lines
   if (!main) return []
-  // Further terms lead here as well, but would bury the first senses of a word such as "hold".
+  // All terms lead here, but 括 says no more than 包括, and many would bury the first senses.
   for (const { pos, term } of everydayTerms.get(glossed.word) ?? []) {
-    const isShown = lines.some(({ senses }) => segmentChinese(senses[0]!).join('') === term)
-    if (!isShown && lines.length < MOST_PLAIN_LINES) lines.push({ pos, senses: [term] })
+    const isKnown = term.length < 2 || lines.some(({ senses }) => repeats(senses[0]!, term))
+    if (!isKnown && lines.length < MOST_PLAIN_LINES) lines.push({ pos, senses: [term] })
   }
   for (const pos of WORD_CLASSES) {
     const senses = furtherSenses(pos, lines, glossed)

@@ -88,7 +88,9 @@ function headwordsForParts(queries: DictionaryQueries, term: string): ZhCandidat
   }
   const [first] = parts
   // The characters of a word such as 油条 say little about it, unless they are a verb and its object.
-  const isVerb = first?.words.some(({ t }) => t.split('\n').includes(`v. ${first.text}`))
+  const isVerb = first?.words.some(({ t }) =>
+    t.split('\n').some((line) => line.startsWith(`v. ${first.text}`)),
+  )
   const isVerbWithObject = isVerb && term.length === 2 && unknown === 0
   const isMadeOfWords = isVerbWithObject || parts.some(({ text }) => text.length > 1)
   if (!isMadeOfWords || parts.length + unknown < 2 || unknown > term.length / 2) return []
