@@ -55,15 +55,15 @@ interface Reading {
   word: string
   /** The answer has ended. */
   isWhole: boolean
-  /** Asked for nothing else, a model may give the bare translation. */
-  onlyTranslation?: boolean
+  /** What an answer without any label is taken for. */
+  bareText?: 'SENSE' | 'TRANSLATION'
 }
 
 export function readExplanation(answer: string, reading: Reading): Explanation {
-  const { word, isWhole, onlyTranslation } = reading
+  const { word, isWhole, bareText } = reading
   const lines = readLines(isWhole ? answer : withoutUnfinishedRow(answer))
-  if (isWhole && onlyTranslation && Object.keys(lines).length === 0) {
-    lines.TRANSLATION = answer.split(/\n\s*\n/)[0]!.trim()
+  if (isWhole && bareText && Object.keys(lines).length === 0) {
+    lines[bareText] = answer.split(/\n\s*\n/)[0]!.trim()
   }
   const chinese = (label: Label) => {
     const text = lines[label] ?? ''

@@ -98,15 +98,15 @@ async function* explain(
 
   let known = NOTHING
   const join = (found: Explanation): Explanation => ({
-    pos: known.pos || found.pos,
-    meaning: known.meaning || found.meaning,
-    sense: known.sense || found.sense,
-    translation: known.translation || found.translation,
+    pos: found.pos || known.pos,
+    meaning: found.meaning || known.meaning,
+    sense: found.sense || known.sense,
+    translation: found.translation || known.translation,
   })
   for (let attempt = 1; attempt <= 2; attempt++) {
     const missing = legs.filter((leg) => !known[FIELDS_OF_LEG[leg][0]!])
     if (missing.length === 0) return
-    const onlyTranslation = missing.every((leg) => leg === 'translate')
+    const bareText = missing.every((leg) => leg === 'translate') ? 'TRANSLATION' : 'SENSE'
     const task = { name: 'parse', instructions: instructionsFor(missing), input, deadline, signal }
     let answer = ''
     try {
@@ -117,7 +117,7 @@ async function* explain(
       if (hasContent(known)) return
       throw error
     }
-    known = join(readExplanation(answer, { word, isWhole: true, onlyTranslation }))
+    known = join(readExplanation(answer, { word, isWhole: true, bareText }))
     yield known
   }
 }

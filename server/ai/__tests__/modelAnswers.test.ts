@@ -65,8 +65,8 @@ test.each([
   expect(readExplanation(answer, { word, isWhole: true }).meaning).toBe(meaning)
 })
 
-test('a bare translation is enough where nothing else was asked for', () => {
-  const reading = { word: 'put up with', isWhole: true, onlyTranslation: true }
+test('an answer without labels is taken for what was asked for', () => {
+  const reading = { word: 'put up with', isWhole: true, bareText: 'TRANSLATION' } as const
   expect(readExplanation('忍受\n\n（这是固定搭配。）', reading).translation).toBe('忍受')
 })
 
