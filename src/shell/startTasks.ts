@@ -1,6 +1,7 @@
+import { separateBookDecks } from '../db/decks/decks'
 import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBridge'
 
-/** What gets ready behind the first page; the code loads only when its time has come. */
+/** What gets ready behind the first page; code of its own loads only when its time has come. */
 const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   {
     afterMs: 0,
@@ -18,10 +19,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
     afterMs: 2000,
     run: async () => (await import('../db/books/bookTrash')).runTrashRetention(),
   },
-  {
-    afterMs: 2200,
-    run: async () => (await import('../db/decks/decks')).separateBookDecks(),
-  },
+  { afterMs: 2200, run: separateBookDecks },
   {
     afterMs: 2500,
     run: async () => (await import('../platform/persistentStorage')).keepStorage(),
