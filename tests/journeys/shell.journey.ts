@@ -68,6 +68,19 @@ test('a tap is answered at once, while the code of its page is still coming', as
   expect(await page.evaluate(() => history.state.idx)).toBe(1)
 })
 
+test('a tab whose code could not be had is loaded at a later tap', async ({ page }) => {
+  await page.route('**/assets/SettingsHubPage*', (route) => route.abort('connectionrefused'))
+  await page.goto('/#/settings')
+  await expect(page.getByText('页面没有载入，请检查网络后重试')).toBeVisible()
+  await page.unrouteAll()
+  // For a second after a failure the code is not asked for again.
+  await expect(async () => {
+    await button(page, '闪卡').click()
+    await button(page, '设置').click()
+    await expect(heading(page, '设置')).toBeVisible({ timeout: 2000 })
+  }).toPass()
+})
+
 test('all tabs answer a tap and keep the bar', async ({ page }) => {
   await page.goto('/')
   for (const [name, title] of [

@@ -1,4 +1,12 @@
-import { Suspense, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type ReactNode,
+  Suspense,
+  startTransition,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { matchRoutes, type RouteObject, useLocation, useRoutes } from 'react-router-dom'
 import { RouterSync } from '../../platform/navigation/RouterSync'
 import { consumeReaderExit } from '../../platform/navigation/readerExit'
@@ -28,9 +36,9 @@ const NEXT_TAB_WITHIN_MS = 200
 const tabPages = TAB_PAGES.map((entry) => ({
   path: entry.path,
   page: (
-    <ErrorBoundary>
+    <PageErrorBoundary>
       <Screen entry={entry} />
-    </ErrorBoundary>
+    </PageErrorBoundary>
   ),
 }))
 const routes: RouteObject[] = ROUTED_SCREENS.map((entry) => ({
@@ -81,20 +89,23 @@ export function RouteView() {
             </TabPageLayer>
           )
         })}
-        <Suspense fallback={null}>
-          {matchRoutes(routes, location) && <RoutedScreen path={pathname} />}
-        </Suspense>
+        <Suspense fallback={null}>{matchRoutes(routes, location) && <RoutedScreen />}</Suspense>
       </div>
     </TabLayout>
   )
 }
 
-function RoutedScreen({ path }: { path: string }) {
+function RoutedScreen() {
   return (
     <div className="routed-screen">
-      <ErrorBoundary path={path}>{useRoutes(routes)}</ErrorBoundary>
+      <PageErrorBoundary>{useRoutes(routes)}</PageErrorBoundary>
     </div>
   )
+}
+
+/** Tries a failed page again after every change of route, which a tab page would not notice. */
+function PageErrorBoundary({ children }: { children: ReactNode }) {
+  return <ErrorBoundary path={useLocation().pathname}>{children}</ErrorBoundary>
 }
 
 /** The tab page in view; a word link opened from the notebook lies above it. */
