@@ -29,6 +29,9 @@ const readLabel = createLabelReader<Label>({
 const LABEL_WITHIN_ROW =
   /(?<=\p{L}[^\n]*)[ ,;，；|*]+(?=(?:PHRASE|POS|MEANING|SENSE|TRANSLATION)\s*[:：])/gu
 
+/** Unasked Markdown, and the brackets around the word in the question. */
+const MARKUP = /[*`⟦⟧]/g
+
 /** These may fill several rows, and are passed on while they are being written. */
 const LONG_TEXTS: ReadonlySet<Label | undefined> = new Set(['SENSE', 'TRANSLATION'])
 
@@ -59,10 +62,11 @@ interface Reading {
   bareText?: 'SENSE' | 'TRANSLATION'
 }
 
-export function readExplanation(answer: string, reading: Reading): Explanation {
+export function readExplanation(written: string, reading: Reading): Explanation {
   const { word, isWhole, bareText } = reading
+  const answer = written.replace(MARKUP, '')
   const lines = readLines(isWhole ? answer : withoutUnfinishedRow(answer))
-  if (isWhole && bareText && Object.keys(lines).length === 0) {
+  if (isWhole && bareText && Object.keys(lines).length === 0 && !answer.includes('{')) {
     lines[bareText] = answer.split(/\n\s*\n/)[0]!.trim()
   }
   const chinese = (label: Label) => {
@@ -88,7 +92,7 @@ function readLines(answer: string): Lines {
     const goesOn = LONG_TEXTS.has(current) && /[\p{L}\p{N}]/u.test(row)
     if (label) current = lines[label] ? undefined : label
     else if (current && lines[current] && !goesOn) current = undefined
-    if (current) lines[current] = joinRows(lines[current], (value ?? row).replace(/[*`⟦⟧]/g, ''))
+    if (current) lines[current] = joinRows(lines[current], value ?? row)
   }
   return lines
 }

@@ -1,9 +1,10 @@
 import { parseJson } from '../../src/utils/json'
 
-/** The JSON object in a model's answer, which may stand in a code fence; undefined when there is none. */
+/** The JSON in a model's answer, an object or a list of them; undefined when there is none. */
 export function readModelJson(answer: string): unknown {
   const text = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)
-  return parseJson(text) ?? parseJson(repairJson(text))
+  const repaired = repairJson(text)
+  return parseJson(text) ?? parseJson(repaired) ?? parseJson(text && `[${repaired}]`)
 }
 
 /** Models write speech in straight quotes inside a text, break its lines, and end lists with a comma. */

@@ -65,9 +65,10 @@ test.each([
   expect(readExplanation(answer, { word, isWhole: true }).meaning).toBe(meaning)
 })
 
-test('an answer without labels is taken for what was asked for', () => {
+test('an answer without labels is taken for what was asked for, unless it is broken JSON', () => {
   const reading = { word: 'put up with', isWhole: true, bareText: 'TRANSLATION' } as const
-  expect(readExplanation('忍受\n\n（这是固定搭配。）', reading).translation).toBe('忍受')
+  expect(readExplanation('**忍受**\n\n（这是固定搭配。）', reading).translation).toBe('忍受')
+  expect(readExplanation('{"译": "忍受', reading).translation).toBe('')
 })
 
 test('while an explanation grows, nothing that was passed on is taken back', () => {
