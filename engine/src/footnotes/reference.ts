@@ -16,7 +16,8 @@ const PLACE = /^(?:filepos:|kindle:|(?!\w+:)[^#]*#.)/i
 export function isFootnoteReference(a: Element): { yes: boolean; maybe: () => boolean } {
   const { types, roles } = wordsOf(a)
   return {
-    yes: isDeclared(a),
+    yes:
+      REFERENCE_ROLES.some((role) => roles.has(role)) || REFERENCE_TYPES.some((t) => types.has(t)),
     maybe: () =>
       !roles.has('doc-backlink') &&
       !types.has('backlink') &&
@@ -27,16 +28,14 @@ export function isFootnoteReference(a: Element): { yes: boolean; maybe: () => bo
   }
 }
 
-/** Whether a link is the number, letter or sign of a note; needs no styles, so any document will do. */
+/**
+ * Whether a link is the number, letter or sign of a note. A document that is not shown has no styles, so
+ * numbers that only a style raises are missed there.
+ */
 export function marksNote(a: Element): boolean {
-  return readsAsLabel(a) && (isDeclared(a) || readsAsReference(a))
-}
-
-function isDeclared(a: Element): boolean {
-  const { types, roles } = wordsOf(a)
-  return (
-    REFERENCE_ROLES.some((role) => roles.has(role)) || REFERENCE_TYPES.some((t) => types.has(t))
-  )
+  if (!readsAsLabel(a)) return false
+  const { yes, maybe } = isFootnoteReference(a)
+  return yes || maybe()
 }
 
 /** Many books write a plain "[1]", or raise the number in a way of their own. */

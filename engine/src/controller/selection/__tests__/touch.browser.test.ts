@@ -50,7 +50,8 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
 })
 
 test('the numbers of notes are no part of what is kept with a word', async () => {
-  const body = '<p>A ship[^1] sails.[^2] Gulls [<a href="#note-1">1</a>] cry.</p>'
+  const raised = '<a href="#note-1" style="vertical-align: super">1</a>'
+  const body = `<p>A ship[^1] sails.${raised} Gulls [<a href="#note-2">2</a>] cry.</p>`
   const chapter = { title: 'One', body, notes: ['One.', 'Two.'] }
   const reader = await openInFrame(new Blob([buildEpub({ chapters: [chapter] })]))
   await finger.tap(placeOf(reader, 'ship'))
