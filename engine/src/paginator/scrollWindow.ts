@@ -129,6 +129,7 @@ export function makeCurrent(state: PaginatorState, neighbour: Neighbour): void {
   if (direction > 0) keepTextStill(state, old.view)
   else old.view.onExpand = () => undefined
 
+  view.takeKeyboard(old.view)
   state.view = view
   state.index = index
   state.reading.spot = null

@@ -58,21 +58,29 @@ test.each(ways)(
   },
 )
 
-test('Tab finds the links of the chapter on the page, not those of its neighbours', async () => {
-  const linked = ['a', 'b', 'c'].map((name) => `${prose(name, 1)}<a href="#${name}">${name}</a>`)
-  const book = openBook(linked)
-  const { paginator } = book
-  await paginator.goTo({ index: 1 })
-  await settled(book)
-  const [before, after] = [document.createElement('button'), document.createElement('button')]
-  paginator.before(before)
-  paginator.after(after)
-  before.focus()
-  await userEvent.keyboard('{Tab}')
-  expect(paginator.getContents()[0]!.doc.activeElement?.textContent).toBe('b')
-  await userEvent.keyboard('{Tab}')
-  expect(document.activeElement).toBe(after)
-})
+test.each(['paginated', 'scrolled'])(
+  'Tab finds only the links of the chapter being read, %s',
+  async (flow) => {
+    const linked = ['a', 'b', 'c'].map((name) => `${prose(name, 3)}<a href="#${name}">${name}</a>`)
+    const book = openBook(linked, { attributes: { flow } })
+    const { paginator } = book
+    const [before, after] = [document.createElement('button'), document.createElement('button')]
+    paginator.before(before)
+    paginator.after(after)
+    before.focus()
+    for (const [index, link] of [
+      [1, 'b'],
+      [2, 'c'],
+    ] as const) {
+      await paginator.goTo({ index })
+      await settled(book)
+      await userEvent.keyboard('{Tab}')
+      expect(paginator.getContents()[0]!.doc.activeElement?.textContent).toBe(link)
+    }
+    await userEvent.keyboard('{Tab}')
+    expect(document.activeElement).toBe(after)
+  },
+)
 
 test('the chapter beside the page comes back from a fade with it', async () => {
   const book = openBook([prose('a', 1), prose('b', 1)])

@@ -54,6 +54,7 @@ export class ChapterView {
   #layout: ChapterLayout | null = null
   #queries: BookQuery[] = []
   #expandedSize = 0
+  #hasKeyboard = false
   #lastSizes = ''
   readonly #sizeObserver = new ResizeObserver(() => this.#fit())
   #cancelLoad: (reason: Error) => void = () => undefined
@@ -170,7 +171,7 @@ export class ChapterView {
     const doc = this.#document
     const layout = this.#layout
     if (!doc?.documentElement || !layout || !this.element.isConnected) return
-    this.#setTabStop(doc)
+    this.#setTabStop()
     if (layout.flow === 'scrolled') this.#expandScroll(doc, layout)
     else this.#expandPages(doc, layout)
     const { scrollWidth, scrollHeight } = doc.body ?? doc.documentElement
@@ -203,9 +204,21 @@ export class ChapterView {
     this.expand()
   }
 
-  /** The focus would be out of sight in a preview, and in a chapter that has nothing to focus. */
-  #setTabStop(doc: Document): void {
-    this.#frame.tabIndex = this.preview === 0 && doc.querySelector(FOCUSABLE) ? 0 : -1
+  /** Call it for the chapter that is read from now on. With the focus in the one left, Tab would lead back. */
+  takeKeyboard(left: ChapterView | null): void {
+    this.#hasKeyboard = true
+    this.#setTabStop()
+    if (!left) return
+    left.#hasKeyboard = false
+    left.#setTabStop()
+    const { activeElement } = left.element.getRootNode() as Document | ShadowRoot
+    if (activeElement === left.#frame && document.hasFocus()) this.#frame.contentWindow?.focus()
+  }
+
+  /** In a chapter that has nothing to focus, the focus would be out of sight. */
+  #setTabStop(): void {
+    const isStop = this.#hasKeyboard && this.#document?.querySelector(FOCUSABLE)
+    this.#frame.tabIndex = isStop ? 0 : -1
   }
 
   #expandPages(doc: Document, layout: PagesLayout): void {
