@@ -11,7 +11,12 @@ import {
   layOutGlosses,
   layOutLexiconEntry,
 } from './glossLayout.ts'
-import { type Inflection, inflectionNote, regularInflection } from './inflections.ts'
+import {
+  followsSuffixRule,
+  type Inflection,
+  inflectionNote,
+  regularInflection,
+} from './inflections.ts'
 import type { Lexicon, LexiconEntry } from './lexicon.ts'
 import { CONTRACTIONS, FREE_COMBINATIONS } from './lists.ts'
 import { CMU_WORDS } from './phonetics.ts'
@@ -172,8 +177,16 @@ function isWordKept(word: string, record: EcdictWord, glosses: SourceGlosses, so
   // The lemma's entry serves for a regular form.
   if (inflection?.isRegular && !isListed && !rows[0].collins) return false
   if (isListed || cocaRank < NO_RANK || isIrregularForm(word, inflection)) return true
-  if (isMachineTranslated(glosses)) return false
+  if (isMachineTranslated(glosses) || isUnnamedForm(word, glosses, sources)) return false
   return sources.wordnet.lemmas.has(word) || (glosses.general.length > 0 && CMU_WORDS.has(word))
+}
+
+/** The source doesn't know that "canceled" and "mosquitoes" are mere forms, and explains them badly. */
+function isUnnamedForm(word: string, { general }: SourceGlosses, sources: Sources): boolean {
+  const { inflections, wordnet, lexicon } = sources
+  if (!/(?:s|ed|ing)$/.test(word) || inflections.has(word) || wordnet.lemmas.has(word)) return false
+  if (general.some(({ senses }) => senses.some((sense) => NAME_GLOSS.test(sense)))) return false
+  return lemmaCandidates(word).some((lemma) => lexicon.has(lemma) && followsSuffixRule(word, lemma))
 }
 
 function isPhraseKept(phrase: string, glosses: SourceGlosses, sources: Sources): boolean {
