@@ -41,6 +41,8 @@ function scoreCandidate({ word, t, isListed }: ZhCandidate, term: string): numbe
 }
 
 function shareOfLine(term: string, line: string): number {
+  // The platform splits some words, such as 打车.
+  if (line.replace(/^[a-z]+\. /, '') === term) return 1
   const segments = segmentChinese(line)
   return segments.filter((segment) => segment === term).length / (segments.length || 1)
 }

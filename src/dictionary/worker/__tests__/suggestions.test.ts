@@ -55,3 +55,11 @@ test('a word that the team lists for a term precedes one whose gloss is the term
   const ranked = rankZhCandidates(zhPrefixCandidates(queries, '举办'), '举办')
   expect(ranked.map(({ word }) => word)).toEqual(['hold', 'convene'])
 })
+
+test('a gloss that is the whole term comes first, though the platform splits the term', () => {
+  const candidates = [
+    { word: 'taxi app', t: 'n. 打车软件' },
+    { word: 'take a taxi', t: 'v. 打车' },
+  ]
+  expect(rankZhCandidates(candidates, '打车')[0]?.word).toBe('take a taxi')
+})
