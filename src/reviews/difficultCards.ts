@@ -75,8 +75,8 @@ const ranking = createKeyedPrefetchCache({
 const lists = createDatabaseCache(() => new Map<number, DifficultCardStat[]>())
 
 /**
- * The cards that the user has had trouble with, the worst first. They are ranked anew after every review and every ten minutes, and their
- * texts are always those of now.
+ * The cards that the user has had trouble with, the worst first. They are ranked anew after every
+ * review and every ten minutes, and their texts are always those of now.
  */
 export async function getDifficultCardStats(size: number): Promise<DifficultCardStat[]> {
   const { contents } = lists
