@@ -195,7 +195,7 @@ function showInstead(
   state.reading.reported = null
   state.failures.clear()
   state.foreign.clear()
-  view.takeKeyboard(old && old.view)
+  view.takeKeyboard(old?.view)
   if (old) release(state, old)
   layOutCurrent(state)
   refreshStyles(state)

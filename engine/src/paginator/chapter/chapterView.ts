@@ -205,7 +205,7 @@ export class ChapterView {
   }
 
   /** Call it for the chapter that is read from now on. With the focus in the one left, Tab would lead back. */
-  takeKeyboard(left: ChapterView | null): void {
+  takeKeyboard(left?: ChapterView): void {
     this.#hasKeyboard = true
     this.#setTabStop()
     if (!left) return
