@@ -23,7 +23,8 @@ export function keepRanges(doc: Document, ranges: Iterable<Range>): () => void {
     ...boundaryOf(doc, range, true),
     ...boundaryOf(doc, range, false),
   ])
-  return () => boundaries.forEach(restore)
+  // All are looked at before any is put back, since a start can push the end of its range ahead.
+  return () => boundaries.filter(isLost).forEach(restore)
 }
 
 function boundaryOf(doc: Document, range: Range, isStart: boolean): TextBoundary[] {
@@ -39,10 +40,13 @@ function boundaryOf(doc: Document, range: Range, isStart: boolean): TextBoundary
   return [{ range, isStart, text, textLength: text.length, home, offset }]
 }
 
-function restore({ range, isStart, text, textLength, home, offset }: TextBoundary): void {
-  // The browser itself follows what happens around a text that stays whole.
+/** The browser itself follows what happens around a text that stays whole. */
+function isLost({ range, isStart, text, textLength }: TextBoundary): boolean {
   const container = isStart ? range.startContainer : range.endContainer
-  if (container === text && text.length === textLength) return
+  return container !== text || text.length !== textLength
+}
+
+function restore({ range, isStart, home, offset }: TextBoundary): void {
   let start = 0
   let last: Text | undefined
   for (const candidate of textNodes(home)) {
