@@ -212,7 +212,8 @@ export class ChapterView {
     left.#hasKeyboard = false
     left.#setTabStop()
     const { activeElement } = left.element.getRootNode() as Document | ShadowRoot
-    if (activeElement === left.#frame && document.hasFocus()) this.#frame.contentWindow?.focus()
+    if (activeElement === left.#frame && document.hasFocus())
+      this.#frame.focus({ preventScroll: true })
   }
 
   /** In a chapter that has nothing to focus, the focus would be out of sight. */
