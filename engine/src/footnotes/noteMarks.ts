@@ -3,6 +3,8 @@ import { marksNote } from './reference'
 
 /** A mark whose brackets stand outside its link. */
 const HIDDEN_IN_BRACKETS = new RegExp(`[[(]${SOFT_HYPHEN}+[\\])]`, 'g')
+/** Without the mark, one of the two spaces around it is enough. */
+const HIDDEN_AFTER_SPACE = new RegExp(`\\s${SOFT_HYPHEN}+(?=\\s)`, 'g')
 
 /**
  * The text of an element, letter for letter, with the marks of notes turned into soft hyphens: nobody
@@ -21,7 +23,7 @@ export function textWithHiddenNoteMarks(element: Element): string {
     const link = parentElement?.closest('a')
     text += link && marks.has(link) ? hide(data) : data
   }
-  return text.replace(HIDDEN_IN_BRACKETS, hide)
+  return text.replace(HIDDEN_IN_BRACKETS, hide).replace(HIDDEN_AFTER_SPACE, hide)
 }
 
 const hide = (text: string) => SOFT_HYPHEN.repeat(text.length)

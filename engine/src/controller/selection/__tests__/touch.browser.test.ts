@@ -51,13 +51,13 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
 
 test('the numbers of notes are no part of what is kept with a word', async () => {
   const raised = '<a href="#note-1" style="vertical-align: super">1</a>'
-  const body = `<p>A ship[^1] sails.${raised} Gulls [<a href="#note-2">2</a>] cry.</p>`
+  const body = `<p>A ship[^1] sails [<a href="#note-2">2</a>] home.${raised} Gulls cry.</p>`
   const chapter = { title: 'One', body, notes: ['One.', 'Two.'] }
   const reader = await openInFrame(new Blob([buildEpub({ chapters: [chapter] })]))
   await finger.tap(placeOf(reader, 'ship'))
   const { contextText, snapshotText = '' } = await reader.next('onSelectionEnd')
-  expect(contextText).toBe('A ship sails.')
-  expect(snapshotText).toMatch(/^A ship sails. Gulls cry./)
+  expect(contextText).toBe('A ship sails home.')
+  expect(snapshotText).toMatch(/^A ship sails home. Gulls cry./)
 })
 
 test.each([
