@@ -212,8 +212,10 @@ export class ChapterView {
     left.#hasKeyboard = false
     left.#setTabStop()
     const { activeElement } = left.element.getRootNode() as Document | ShadowRoot
-    if (activeElement === left.#frame && document.hasFocus())
-      this.#frame.focus({ preventScroll: true })
+    if (activeElement !== left.#frame || !document.hasFocus()) return
+    // What is selected there can still be copied.
+    const hasSelection = left.#document?.getSelection()?.isCollapsed === false
+    if (!hasSelection) this.#frame.focus({ preventScroll: true })
   }
 
   /** In a chapter that has nothing to focus, the focus would be out of sight. */
