@@ -1,5 +1,5 @@
 /** "don't", "don’t" and "well-known" are one token each; a closing quotation mark ends a token. */
-const WORD_TOKEN = /[A-Za-z](?:[A-Za-z'-]|’(?=[A-Za-z]))*/g
+const WORD_TOKEN = /[A-Za-z][A-Za-z'-]*(?:’[A-Za-z][A-Za-z'-]*)*/g
 
 export function wordTokensOf(text: string): string[] {
   return text.match(WORD_TOKEN) ?? []
