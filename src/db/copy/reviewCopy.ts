@@ -25,7 +25,7 @@ const NO_REVIEWS: Columns<CopiedReview> = {
 const FEWEST_TO_COPY = 1000
 
 /** So many are copied before they are stored, as the app may be closed meanwhile. */
-const MOST_TO_COPY = 40_000
+const MOST_TO_COPY = 100_000
 const VISIT_SIZE = 5000
 
 let copy: Awaited<ReturnType<typeof readCopy<CopiedReview>>> | undefined
