@@ -31,6 +31,7 @@ import {
   findBookByTitleAuthor,
   getAllShelfEntries,
   getBook,
+  getDeletedStudy,
   getEpubBookmarks,
   getEpubProgress,
   getShelfBooks,
@@ -144,7 +145,7 @@ test.each([
   await waitFor(async () => expect(await known()).toEqual([false, true]))
 })
 
-test('purging takes everything of the book but its cards, and nothing of others', async () => {
+test('purging takes everything of the book but its cards and days, and nothing of others', async () => {
   const [id, other] = await Promise.all([
     saveEpub(new File([''], 'a.epub'), meta),
     saveEpub(new File([''], 'b.epub'), { ...meta, title: 'Persuasion' }),
@@ -172,7 +173,9 @@ test('purging takes everything of the book but its cards, and nothing of others'
     stagedWords: 1,
     wordLinkItems: 1,
     cards: 1,
+    settings: 1,
   })
+  expect((await getDeletedStudy()).readingMs).toEqual(new Map([['2024-05-01', 5]]))
   expect(await getBook(other)).toBeDefined()
 })
 
