@@ -94,7 +94,11 @@ function headwordsForParts(queries: DictionaryQueries, term: string): ZhCandidat
   const isVerbWithObject = isVerb && term.length === 2 && unknown === 0
   const isMadeOfWords = isVerbWithObject || parts.some(({ text }) => text.length > 1)
   if (!isMadeOfWords || parts.length + unknown < 2 || unknown > term.length / 2) return []
-  return parts.toSorted((a, b) => b.text.length - a.text.length).flatMap(({ words }) => words)
+  const longestFirst = parts.toSorted((a, b) => b.text.length - a.text.length)
+  // The plainest word for each part comes before others for the same: "phone, ringtone, mobile phone".
+  const mostWords = Math.max(...parts.map(({ words }) => words.length))
+  const places = Array.from({ length: mostWords }, (_, place) => place)
+  return places.flatMap((place) => longestFirst.flatMap(({ words }) => words[place] ?? []))
 }
 
 /** The longest ending of a text for which there are plain words. */
