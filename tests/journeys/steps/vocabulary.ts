@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { button } from './locators'
 
 /** Knows the first words, which are the most frequent ones; returns the total of the result. */
@@ -10,6 +10,7 @@ export async function answerAll(page: Page, knownItems: number): Promise<number>
 
 /** Reads the word for a moment, since an answer that comes at once doesn't count. */
 export async function answerWord(page: Page, answer: string): Promise<void> {
+  await expect(button(page, answer)).toBeEnabled()
   await page.waitForTimeout(300)
   await button(page, answer).click()
 }
