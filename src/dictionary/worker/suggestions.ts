@@ -97,8 +97,9 @@ function headwordsForParts(queries: DictionaryQueries, term: string): ZhCandidat
   const longestFirst = parts.toSorted((a, b) => b.text.length - a.text.length)
   // The plainest word for each part comes before others for the same: "phone, ringtone, mobile phone".
   const mostWords = Math.max(...parts.map(({ words }) => words.length))
-  const places = Array.from({ length: mostWords }, (_, place) => place)
-  return places.flatMap((place) => longestFirst.flatMap(({ words }) => words[place] ?? []))
+  return Array.from({ length: mostWords }, (_, place) =>
+    longestFirst.flatMap(({ words }) => words[place] ?? []),
+  ).flat()
 }
 
 /** The longest ending of a text for which there are plain words. */
