@@ -73,7 +73,7 @@ async function archiveOrDelete(ids: number[]): Promise<void> {
         others.push(id)
         for (const log of logs) {
           staleLogs.push(log.id)
-          days.add({ ...log, isArticle: log.source === 'article' })
+          days.add(log)
         }
       }
     })

@@ -3,7 +3,10 @@ import { dayRange } from '../days'
 import { type RevlogEntry, SEC_PER_DAY } from '../schema'
 import type { DayCounts } from './deletedStudy'
 
-type Review = Pick<RevlogEntry, 'cardId' | 'interval' | 'reviewAt'> & { isArticle?: unknown }
+/** A record of the review log, or its compact copy, which tells by a number what came from an article. */
+type Review = Pick<RevlogEntry, 'cardId' | 'interval' | 'reviewAt' | 'source'> & {
+  isArticle?: number
+}
 
 interface ReviewDay {
   start: number
@@ -21,7 +24,7 @@ export class ReviewDayCounter {
 
   add(review: Review): void {
     const day = this.#dayOf(review.reviewAt)
-    if (!review.isArticle) day.reviewCount++
+    if (!review.isArticle && review.source !== 'article') day.reviewCount++
     const known = day.lastReviews.get(review.cardId)
     if (!known || review.reviewAt > known.reviewAt) day.lastReviews.set(review.cardId, review)
   }

@@ -141,7 +141,7 @@ export async function restoreReviews(
     report(85 + Math.round((5 * done) / missing.length), `恢复复习记录 ${done}/${missing.length}`),
   )
   const days = new ReviewDayCounter()
-  for (const log of missing) days.add({ ...log, isArticle: log.source === 'article' })
+  for (const log of missing) days.add(log)
   await dropDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
   return missing.length
 }
