@@ -119,6 +119,16 @@ test('a gloss stands as high above the first line of a page as above any other',
   expect(hits).toEqual([true, true])
 })
 
+test('a gloss keeps its distance from letters whose font has come late', async () => {
+  const doc = chapter('<p style="font-family: Late, monospace">*arid</p>')
+  const font = `${location.origin}/fonts/Literata-Regular.woff2`
+  doc.head.innerHTML = `<style>@font-face { font-family: Late; src: url(${font}) }</style>`
+  const inkStart = () => collectGlossCandidates(doc, context({ arid: '干旱的' })).candidates[0]!.dy
+  const early = inkStart()
+  await doc.fonts.ready
+  expect(inkStart()).not.toBe(early)
+})
+
 function placed(seq: number, wordTop: number, left: number, tier = 3): GlossCandidate {
   const box = { top: wordTop - 10, bottom: wordTop, left, right: left + 30 }
   return { seq, wordTop, tier, box } as GlossCandidate

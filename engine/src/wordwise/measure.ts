@@ -63,7 +63,8 @@ function inkOffset(doc: Document, style: CSSStyleDeclaration, fontSize: number):
   const known = cache.offsets.get(font)
   if (known !== undefined) return known
   const offset = cache.context ? measureInk(cache.context, font, fontSize) : 0
-  cache.offsets.set(font, offset)
+  // Until a font has loaded, another one is measured in its place.
+  if (doc.fonts?.status !== 'loading') cache.offsets.set(font, offset)
   return offset
 }
 
