@@ -120,13 +120,15 @@ function offsetIn(pieces: Text[], node: Node, offset: number): number {
   return pieces.slice(0, piece).reduce((length, text) => length + text.length, offset)
 }
 
-/** Places in other chapters, most of a long list, are sorted out by the first step of their CFI. */
+/** Places in other chapters, most of a long list, are sorted out by the step that names the chapter. */
 function cfisIn(index: number, entries: WordMarkEntry[]): string[] {
   const cfis = entries.flatMap(({ cfis }) => (Array.isArray(cfis) ? cfis : []))
-  return cfis.filter((cfi) => {
-    const [, step] = /^epubcfi\(\/6\/(\d+)/.exec(cfi) ?? []
-    return cfi && (!step || Math.floor(Number(step) / 2) - 1 === index)
-  })
+  const own = chapterStep(page.view?.getCFI(index) ?? '')
+  return cfis.filter((cfi) => cfi && (chapterStep(cfi) ?? own) === own)
+}
+
+function chapterStep(cfi: string): string | undefined {
+  return /^epubcfi\(\/6\/(\d+)/.exec(cfi)?.[1]
 }
 
 /** A place that cannot be found costs the word its capsule, not its dots. */

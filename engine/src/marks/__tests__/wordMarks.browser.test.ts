@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import { edited, PACKAGE } from '../../epub/__tests__/openEpub'
 
 const TEXT = 'The whale saw the ship, and the ship saw the whale. '
 
@@ -60,6 +61,14 @@ test('a word has its capsule where it was saved, also among coloured words', asy
   await expect.poll(() => marks(reader)).toEqual([])
   await expect.poll(() => revision(reader)).toBe(4)
   expect(reader.chapter().doc.querySelectorAll('p:first-of-type .tcl-3')).toHaveLength(2)
+})
+
+test('a word keeps its capsule in a chapter that follows a missing one', async () => {
+  const source = { chapters: [{ title: 'One', body: `<p>${TEXT}</p>` }] }
+  const changes = edited(source, PACKAGE, '<itemref', '<itemref idref="missing"/><itemref')
+  const reader = await openInFrame(new Blob([buildEpub(source, changes)]))
+  reader.send('markWords', [{ word: 'ship', cfis: [cfiOf(reader, 'ship', 1)] }])
+  await expect.poll(() => marks(reader)).toEqual(['ship 1', 'ship 1 rec'])
 })
 
 test('a phrase saved across a mark gives no capsule to the words behind it', async () => {
