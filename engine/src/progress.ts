@@ -41,10 +41,10 @@ export class SectionProgress {
 
   /** The section that holds a fraction of the book, and the fraction within it. */
   getSection(fraction: number): [index: number, fractionInSection: number] {
-    if (fraction <= 0) return [0, 0]
-    if (fraction >= 1) return [this.sizes.length - 1, 1]
     // A fraction exactly on a boundary belongs to the section that begins there.
     const position = fraction + Number.EPSILON
+    if (fraction <= 0) return [0, 0]
+    if (position >= 1) return [this.sizes.length - 1, 1]
     const index = this.sectionFractions.findIndex((start) => start > position) - 1
     if (index < 0) return [0, 0]
     const share = this.sizes[index]! / this.sizeTotal

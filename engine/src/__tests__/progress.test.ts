@@ -13,6 +13,7 @@ test.each([
   [0.125, 0, 0.5],
   [0.25, 2, 0],
   [0.5, 2, 1 / 3],
+  [1 - Number.EPSILON / 2, 2, 1],
   [1, 2, 1],
 ])('the book fraction %f lies in section %i at %f', (fraction, index, inside) => {
   const [section, rest] = progress.getSection(fraction)
