@@ -1,6 +1,9 @@
 import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { NON_TERMINAL_ABBREVIATIONS, SENTENCE_STARTERS } from './abbreviations'
 
+/** As much of the text around a full stop as the rules below can need. */
+export const STOP_CONTEXT_LENGTH = 80
+
 const SENTENCE_START = /^[\s"'“”‘’([]*[\p{Lu}\p{Script=Han}]/u
 
 /** Whether the full stop that ends `before` also ends its sentence, judged by the text behind it. */

@@ -1,9 +1,6 @@
 import type { TextSpan } from '../shared/text/textSpan'
-import { isAbbreviation } from './fullStop'
+import { isAbbreviation, STOP_CONTEXT_LENGTH } from './fullStop'
 import { getSentenceSegmenter } from './segmenter'
-
-/** As much of the text around a full stop as its rule can need. */
-const CONTEXT_LENGTH = 80
 
 /** The marks behind which a segmenter, if there is one, can miss that a quotation begins a sentence. */
 const MARKS = /[.!?]["'”’)\]]*\s+(?=["'“‘(\p{Lu}])/gu
@@ -35,9 +32,9 @@ function sentenceEnds(text: string): number[] {
 
 /** Segmenters also part "Mr." and its like from the name. */
 function endsSentence(text: string, end: number): boolean {
-  const before = text.slice(Math.max(0, end - CONTEXT_LENGTH), end)
+  const before = text.slice(Math.max(0, end - STOP_CONTEXT_LENGTH), end)
   const stop = /\.(?=["'”’)\]]*\s*$)/.exec(before)
   if (!stop || end === text.length) return true
-  const after = before.slice(stop.index + 1) + text.slice(end, end + CONTEXT_LENGTH)
+  const after = before.slice(stop.index + 1) + text.slice(end, end + STOP_CONTEXT_LENGTH)
   return !isAbbreviation(before.slice(0, stop.index + 1), after)
 }

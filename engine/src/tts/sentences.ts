@@ -1,4 +1,4 @@
-import { shouldBreakAfterPeriod } from '../sentence'
+import { STOP_CONTEXT_LENGTH, shouldBreakAfterPeriod } from '../sentence/fullStop'
 import { isBlank } from '../shared/text/blankText'
 import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import { type SpokenText, spokenTextsOf } from './spokenTexts'
@@ -24,8 +24,6 @@ interface ListPoint {
 
 const HARD_TERMINATORS = '!?。！？'
 const QUOTES = /["'“”‘’]/
-/** As much of the text around a full stop as its rule can need. */
-const CONTEXT_LENGTH = 80
 
 /** Cuts a chapter into sentences, no further than it is asked for them. */
 export function* sentencesOf(doc: Document): Generator<SpokenSentence> {
@@ -45,7 +43,7 @@ export function* sentencesOf(doc: Document): Generator<SpokenSentence> {
       yield* sentenceBetween(texts, start, { index, offset })
       start = { index, offset }
     }
-    textBefore.set(block, (before + node.data).slice(-CONTEXT_LENGTH))
+    textBefore.set(block, (before + node.data).slice(-STOP_CONTEXT_LENGTH))
     if (start.index === index && start.offset === node.length) start = undefined
   }
   if (start) {
@@ -88,7 +86,7 @@ function* cutsIn(texts: SpokenText[], index: number, textBefore: string): Genera
     const ends =
       character === '.'
         ? endsSentence(
-            textBefore + text.slice(Math.max(0, offset + 1 - CONTEXT_LENGTH), offset + 1),
+            textBefore + text.slice(Math.max(0, offset + 1 - STOP_CONTEXT_LENGTH), offset + 1),
             textAfter(texts, index, offset + 1),
           )
         : HARD_TERMINATORS.includes(character)
@@ -103,7 +101,7 @@ function* cutsIn(texts: SpokenText[], index: number, textBefore: string): Genera
 /** Full stops inside numbers, URLs and abbreviations have neither space nor quote behind them. */
 function endsSentence(before: string, after: string): boolean {
   if (after && !/^["'“”‘’\s]/.test(after)) return false
-  return shouldBreakAfterPeriod(before.slice(-CONTEXT_LENGTH), after)
+  return shouldBreakAfterPeriod(before.slice(-STOP_CONTEXT_LENGTH), after)
 }
 
 /** What follows in the same block, up to the next words. */
@@ -111,7 +109,7 @@ function textAfter(texts: SpokenText[], index: number, offset: number): string {
   const { node, block } = texts[index]!
   let after = node.data.slice(offset)
   for (let next = index + 1; texts[next]?.block === block; next += 1) {
-    if (after.trimStart().length >= CONTEXT_LENGTH) break
+    if (after.trimStart().length >= STOP_CONTEXT_LENGTH) break
     after += texts[next]!.node.data
   }
   return after
