@@ -33,7 +33,7 @@ export interface Commands {
   getCurrentLocation: undefined
   /** The fields that are there replace the current ones. */
   changeStyle: Partial<ReaderStyle>
-  /** Has no effect any more. */
+  /** Ignored: the page shows its text by itself. */
   showContent: undefined
 
   /** Replaces all marks of staged words; a bare list stands for its `words`. */

@@ -56,7 +56,7 @@ void runChecks('[TXT-ADAPTER]', async (record) => {
   return { sizes, ...positions, fractions, textNodes, ...injected, diag: {} }
 })
 
-/** The dispatcher names the type itself, so that it need not load the adapter for other books. */
+/** Only its type tells a text payload from other files, so app and engine must agree on it. */
 async function checkDispatch(record: Recorder, file: File): Promise<void> {
   const book = await openBookFile(file).catch(() => undefined)
   const isDispatched = book?.sections[0]?.id === 'txt-0'

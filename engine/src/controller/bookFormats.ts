@@ -4,7 +4,7 @@ import type { EngineBook } from '../shared/book'
 import { readMark } from '../shared/files/blobReader'
 import { inflateFont } from '../shared/files/inflate'
 import { makeZipLoader } from '../shared/files/zipLoader'
-import { makeTxtBook } from '../txt/book'
+import { makeTxtBook, TXT_PAYLOAD_MIME } from '../txt/book'
 
 /** Opens a book by its first bytes and its type; the app's files have no names that would help. */
 export async function openBookFile(file: File): Promise<EngineBook> {
@@ -21,7 +21,7 @@ export async function openBookFile(file: File): Promise<EngineBook> {
     return new EPUB(await makeZipLoader(file)).init()
   }
   if (start === '%PDF-') return (await import('../pdf')).makePDF()
-  if (type === 'application/x-nuvik-txt') return makeTxtBook(file)
+  if (type === TXT_PAYLOAD_MIME) return makeTxtBook(file)
   if (await isMOBI(file)) {
     return new MOBI({ unzlib: inflateFont }).open(file)
   }
