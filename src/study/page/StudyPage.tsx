@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react'
+import { useState } from 'react'
 import { CardBackDetail } from '../../cards/back/CardBackDetail'
 import { cardToBackDetail } from '../../cards/back/cardBackData'
 import { useCardBackSections } from '../../cards/back/useCardBackSections'
@@ -34,9 +34,6 @@ import './studyPage.css'
 /** An empty queue may still get a card; its message waits this long. */
 const WAITING_DELAY_MS = 150
 
-/** The card that lay open when the user left for the reader. */
-let openBeforeReading: number | null = null
-
 /** A day's study of these root decks, from the first card to the last. */
 export function StudyPage({ scope }: { scope: number[] }) {
   const session = useStudySession(scope)
@@ -57,7 +54,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
   // Every rating makes a new queue.
   const review = useTodayReview(scope, queue, reviewOpen, !session.isComplete)
   const repair = usePronunciationRepair(session.updateCardContent, notify)
-  useReopenedCard(session)
   const { goBack } = useBackTarget()
 
   const state = studyPageState({
@@ -97,7 +93,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
   }
 
   function openInReader({ bookId, cfi }: ContextRecord) {
-    openBeforeReading = isFlipped && currentCard ? currentCard.id : null
     session.captureSnapshot()
     navigateTo(ROUTES.epubReader(bookId), { state: { from: ROUTES.studyAll, focusCfi: cfi } })
   }
@@ -273,14 +268,4 @@ export function StudyPage({ scope }: { scope: number[] }) {
       )}
     </div>
   )
-}
-
-/** Turns the card over again that was being read before a visit to the reader. */
-function useReopenedCard({ currentCard, flipCard }: ReturnType<typeof useStudySession>): void {
-  const cardId = currentCard?.id
-  useLayoutEffect(() => {
-    if (cardId === undefined || cardId !== openBeforeReading) return
-    openBeforeReading = null
-    flipCard()
-  }, [cardId, flipCard])
 }

@@ -8,17 +8,20 @@ export interface StudySessionSnapshot {
   dateKey: string
   queueIds: number[]
   currentCardId: number | undefined
+  isFlipped: boolean
 }
 
 /** Lives as long as the page; the next start of the same scope on the same day resumes from it. */
 const cache = createDatabaseCache<{ left?: StudySessionSnapshot }>(() => ({}))
 
-export function storeSnapshot({ queue, currentCard }: StudySession, scopeKey: string): void {
+export function storeSnapshot(session: StudySession, scopeKey: string): void {
+  const { queue, currentCard, isFlipped } = session
   cache.contents.left = {
     scopeKey,
     dateKey: dateKey(Date.now()),
     queueIds: queue.map(({ id }) => id),
     currentCardId: currentCard?.id,
+    isFlipped,
   }
 }
 

@@ -3,6 +3,7 @@ import {
   type DueCards,
   dailyTargetOf,
   isCardDue,
+  isLearningCard,
   schedulingFieldsOf,
 } from '../../db/database'
 import { type Card, CardType } from '../../db/schema'
@@ -12,7 +13,6 @@ import {
   buildStudyQueue,
   chooseCurrentCard,
   insertNewCard,
-  isLearningCard,
   revertRatingInQueue,
   SHORT_TERM_SECS,
   type TimerDeadline,
@@ -78,7 +78,7 @@ export function reconcile(
   if (currentCard?.id !== session.currentCard?.id) {
     next.isFlipped = false
     next.answerTime = { ...session.answerTime, elapsedMs: 0 }
-    // Time without a card was no study, but whoever waited for one is still there.
+    // Time without a card doesn't count as study, but waiting for one is not idling.
     if (!session.currentCard) next.lastActivityAt = now
   }
   return next
@@ -97,7 +97,8 @@ export function previewDay(
   const queue = buildStudyQueue(due.reviewCards, due.learningCards, [])
   const currentCard = queue.find(({ id }) => id === left?.currentCardId) ?? null
   if (left && !currentCard) return null
-  const preview = reconcile({ ...session, loaded: true, queue, currentCard }, now)
+  const isFlipped = left?.isFlipped ?? false
+  const preview = reconcile({ ...session, loaded: true, queue, currentCard, isFlipped }, now)
   return preview.currentCard && isCardDue(preview.currentCard, now) ? preview : null
 }
 
@@ -125,17 +126,22 @@ export function openDay(
   )
 }
 
-/** Puts the day's cards back into the order of a session that was left, with the same one on screen. */
+/**
+ * Puts the day's cards back into the order of a session that was left, with the same one on screen,
+ * face up or turned over.
+ */
 export function resumeQueue(
   session: StudySession,
-  { queueIds, currentCardId }: StudySessionSnapshot,
+  { queueIds, currentCardId, isFlipped }: StudySessionSnapshot,
   now: number,
 ): StudySession {
   const places = new Map(queueIds.map((id, place) => [id, place]))
   const placeOf = ({ id }: Card) => places.get(id) ?? queueIds.length
   const queue = session.queue.toSorted((a, b) => placeOf(a) - placeOf(b))
   const currentCard = queue.find(({ id }) => id === currentCardId) ?? null
-  return reconcile({ ...session, queue, currentCard }, now)
+  // The user may have turned over its preview.
+  const isOpen = currentCard !== null && (isFlipped || session.isFlipped)
+  return reconcile({ ...session, queue, currentCard, isFlipped: isOpen }, now)
 }
 
 /** How many new cards may still be learned today. */

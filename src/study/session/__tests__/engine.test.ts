@@ -338,6 +338,24 @@ test('a visit to the reader brings new cards and settings, and the same card aga
   expect(back.getSession().queue.map(({ id }) => id)).toEqual([3, 2, 1, 4, 5, 6, 7])
 })
 
+test.each([
+  ['open', 'the same day', 0, true],
+  ['face up', 'the next day', 1, false],
+])('a card left open for the reader lies %s on %s', async (_, __, days, isFlipped) => {
+  await db.cards.bulkAdd(reviews(1))
+  // What was left outlives the test, and would be resumed by another one of that day.
+  const left = addDays(MORNING, 30)
+  vi.setSystemTime(left)
+  const engine = await study()
+  engine.flipCard()
+  engine.captureSnapshot()
+  leave()
+  await settled()
+
+  vi.setSystemTime(addDays(left, days))
+  expect((await study()).getSession()).toMatchObject({ currentCard: { id: 1 }, isFlipped })
+})
+
 test('an edited card keeps its new text through rating and undo', async () => {
   await db.cards.bulkAdd(newCards(1, 2))
   const engine = await study()
