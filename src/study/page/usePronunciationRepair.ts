@@ -70,10 +70,12 @@ export function usePronunciationRepair(
 async function fillPhonetic(card: Card, word: string, onChanged: (card: Card) => void) {
   if (!needsPhoneticBackfill(card)) return false
   const phonetic = await lookupPhonetic(word)
-  const patch = phonetic && backfillCardPhonetic(card, phonetic)
+  // It may have been edited meanwhile: loading the dictionary can take a while.
+  const stored = await db.cards.get(card.id)
+  const patch = stored && backfillCardPhonetic(stored, phonetic)
   if (!patch) return false
   const { backSkipped: _, ...changes } = patch
-  await write(card, changes, onChanged)
+  await write(stored, changes, onChanged)
   const saved = await db.stagedWords.where('cardId').equals(card.id).first()
   const missing = phoneticToBackfill(saved?.phonetic, cleanPhonetic(phonetic))
   if (saved && missing) await db.stagedWords.update(saved.id, { phonetic: missing })
