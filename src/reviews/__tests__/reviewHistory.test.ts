@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildReviewHistoryView } from '../reviewHistory'
+import { buildReviewHistoryView, collapseHistory } from '../reviewHistory'
 
 const at = (time: string) => new Date(`2024-03-${time}`).getTime()
 
@@ -18,4 +18,11 @@ test('history counts calendar days, not spans of 24 hours', () => {
     overdueDays: 3,
   })
   expect([at('10T00:00'), -1].map((due) => viewWhenDue(due).overdueDays)).toEqual([null, null])
+})
+
+test('a long history is cut at its beginning', () => {
+  const reviews = Array.from({ length: 61 }, (_, index) => index + 1)
+  expect(collapseHistory(reviews, false)).toEqual({ list: reviews.slice(1), collapsed: true })
+  expect(collapseHistory(reviews, true).list).toHaveLength(61)
+  expect(collapseHistory(reviews.slice(1), false).collapsed).toBe(false)
 })

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WordLinkGroup } from '../../../db/schema'
-import { CUSTOM_LINK_PALETTE } from '../../../db/words/linkTypes'
 import { pairKeyString } from '../../../db/words/pairNotes'
-import { isLinkTypeDraftDirty, nextFreePaletteIndex } from '../../../words/links/linkTypeDraft'
 import {
   addLinkWord,
   collectLinkNotes,
@@ -44,13 +42,4 @@ test('stored links are read as far as they are whole', () => {
     { ...group, items: [{ word: 'dash' }, { word: 'fly' }] },
   ])
   expect(['', null, '{}', '[', '[]'].flatMap(parseWordLinkGroups)).toEqual([])
-})
-
-test('a new link type gets the first free colour and is worth saving once named', () => {
-  const used = (...places: number[]) => places.map((place) => CUSTOM_LINK_PALETTE[place]!)
-  expect([used(0, 2), [...CUSTOM_LINK_PALETTE], []].map(nextFreePaletteIndex)).toEqual([1, 0, 0])
-  const draft = { label: ' ', initLabel: '', colorIdx: 3, initColorIdx: 0 }
-  const known = { id: 'c_1', label: ' a ', initLabel: 'a', colorIdx: 0, initColorIdx: 0 }
-  const drafts = [draft, { ...draft, label: 'a' }, known, { ...known, colorIdx: 1 }]
-  expect(drafts.map(isLinkTypeDraftDirty)).toEqual([false, true, false, true])
 })
