@@ -76,7 +76,7 @@ const lists = createDatabaseCache(() => new Map<number, DifficultCardStat[]>())
 
 /**
  * The cards that the user has had trouble with, the worst first. They are ranked anew after every
- * review and every ten minutes, and their texts are always those of now.
+ * review and every ten minutes; their texts are always current.
  */
 export async function getDifficultCardStats(size: number): Promise<DifficultCardStat[]> {
   const { contents } = lists

@@ -11,8 +11,8 @@ export function parseWordLinkGroups(stored: string | null | undefined): WordLink
   if (!Array.isArray(groups)) return []
   return groups.flatMap((group: Partial<WordLinkGroup> | null) => {
     const { type, label, fg, bg, items } = group ?? {}
-    if (!isText(type) || typeof label !== 'string' || !isText(fg) || !isText(bg)) return []
-    const linked = Array.isArray(items) ? items.filter((item) => isText(item?.word)) : []
+    if (!isFilled(type) || typeof label !== 'string' || !isFilled(fg) || !isFilled(bg)) return []
+    const linked = Array.isArray(items) ? items.filter((item) => isFilled(item?.word)) : []
     if (!linked.length) return []
     return [{ type, label, ...safeLinkColors(fg, bg), items: linked.map(toItem) }]
   })
@@ -82,6 +82,6 @@ function toItem({ word, note }: LinkItem): LinkItem {
   return typeof note === 'string' && note.trim() ? { word, note } : { word }
 }
 
-function isText(value: unknown): value is string {
+function isFilled(value: unknown): value is string {
   return typeof value === 'string' && value !== ''
 }

@@ -67,13 +67,13 @@ export async function preloadCardImages(names: string[]): Promise<void> {
  */
 export function loadFaceSounds(
   missing: string[],
-  left: AbortSignal,
+  signal: AbortSignal,
   onFound: () => void,
 ): Promise<void> {
   const load = async (filename: string) => {
-    if (left.aborted) return
+    if (signal.aborted) return
     const url = await findCardSound(filename).catch(() => null)
-    if (!url || left.aborted) return
+    if (!url || signal.aborted) return
     if (cardAudioCache.get(filename) === url) onFound()
     else setCardAudioUrl(filename, url)
   }
@@ -81,12 +81,12 @@ export function loadFaceSounds(
 }
 
 /** Gets the stored pictures that a face lacks, one after the other; true when there was any. */
-export async function loadFaceImages(missing: string[], left: AbortSignal): Promise<boolean> {
+export async function loadFaceImages(missing: string[], signal: AbortSignal): Promise<boolean> {
   for (const filename of missing) {
-    if (left.aborted) return false
+    if (signal.aborted) return false
     await cacheStored(preloadImageCache, filename).catch(() => {})
   }
-  return !left.aborted && missing.some((filename) => preloadImageCache.has(filename))
+  return !signal.aborted && missing.some((filename) => preloadImageCache.has(filename))
 }
 
 async function cacheStored(cache: Map<string, string>, filename: string): Promise<void> {

@@ -16,6 +16,8 @@ interface DeckRowMenuProps {
 
 const DECK_MENU_CONFIRM_ROW_PX = 54
 const DECK_DELETE_CONFIRM_MS = 5000
+/** The backdrop keeps the wheel from the list, so it counts as scrolling too. */
+const SCROLL_EVENTS = ['scroll', 'wheel']
 
 /** The actions of one deck. It closes before it runs one. */
 export function DeckRowMenu({ anchor, isActiveDeck, onDelete, onClose, ...on }: DeckRowMenuProps) {
@@ -36,7 +38,6 @@ export function DeckRowMenu({ anchor, isActiveDeck, onDelete, onClose, ...on }: 
   const close = useEffectEvent(onClose)
   useEffect(() => {
     const onScroll = () => close()
-    // The backdrop keeps the wheel from the list, so it counts as scrolling too.
     for (const type of SCROLL_EVENTS) window.addEventListener(type, onScroll, true)
     return () => {
       for (const type of SCROLL_EVENTS) window.removeEventListener(type, onScroll, true)
@@ -64,8 +65,6 @@ export function DeckRowMenu({ anchor, isActiveDeck, onDelete, onClose, ...on }: 
     </Menu>
   )
 }
-
-const SCROLL_EVENTS = ['scroll', 'wheel']
 
 /** The first tap only arms it, for a few seconds. */
 function DeleteItem({ onDelete }: { onDelete: () => void }) {

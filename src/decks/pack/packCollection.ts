@@ -4,13 +4,13 @@ import { throwIfAborted } from './cancellation'
 import type { PackArchive } from './packArchive'
 import { type CardTemplate, parseNotetypeConfig, parseTemplateConfig } from './protobuf'
 
-export interface ApkgDeck {
+interface ApkgDeck {
   id: number
   /** The path, its parts joined by "::". */
   name: string
 }
 
-export interface ApkgNote {
+interface ApkgNote {
   guid: string
   /** The id of its note type. */
   mid: number

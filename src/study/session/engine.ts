@@ -37,7 +37,7 @@ import {
 
 const SAVE_INTERVAL_MS = 30_000
 
-/** The new day begins a moment after midnight, so that no clock is still in the old one. */
+/** The new day is planned a moment after midnight, since a timer may fire a little early. */
 const MIDNIGHT_DELAY_MS = 2000
 
 /** A rating, its log entry and the day's counters are written together or not at all. */

@@ -3,7 +3,7 @@ import type { Card } from '../../db/schema'
 import { EMPTY_FEED, type NewCardFeed } from './newCardFeed'
 
 /** `rating` and `undoing` last as long as the database writes; nothing else may be rated then. */
-export type SessionPhase = 'starting' | 'failed' | 'studying' | 'rating' | 'undoing'
+type SessionPhase = 'starting' | 'failed' | 'studying' | 'rating' | 'undoing'
 
 /** The whole state of a day's study; only the transitions make new versions of it. */
 export interface StudySession {
@@ -37,7 +37,7 @@ export interface StudySession {
   queueVersion: number
 }
 
-export interface DayTargets {
+interface DayTargets {
   /** New cards that fit the day's time. */
   N_daily: number
   /** New cards a day as the user wants them; 0 or less leaves the number to `N_daily`. */
@@ -72,7 +72,7 @@ export interface AnswerTime {
 }
 
 /** The last rating, as long as it can be taken back. */
-export interface UndoRecord {
+interface UndoRecord {
   prevCard: Card
   revlogId: number
   ratedAt: number
