@@ -65,8 +65,9 @@ async function lookupTimes(lemmas: string[], table: CocaFrequencyTable): Promise
   return lemmas.map((lemma) => [lemma, lookedUpAt.get(lemma) ?? 0])
 }
 
-/** The reading that made a word's count reach the minimum. */
+/** The reading that made a word's count since its last lookup reach the minimum. */
 async function recognitionTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
+  const lookedUpAt = await lookupTimesByLemma(table)
   const lemmaOf = createLemmaFinder(table)
   const undated = new Set(lemmas)
   const times: LemmaTimes = []
@@ -75,6 +76,7 @@ async function recognitionTimes(lemmas: string[], table: CocaFrequencyTable): Pr
     for (const { read, time } of readings) {
       for (const lemma of read) {
         if (lemma === null || !undated.has(lemma)) continue
+        if (time <= (lookedUpAt.get(lemma) ?? 0)) continue
         const count = (counts.get(lemma) ?? 0) + 1
         counts.set(lemma, count)
         if (count < READING_RECOGNITION_MIN_EXPOSURES) continue

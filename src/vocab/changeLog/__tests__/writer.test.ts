@@ -63,14 +63,18 @@ test('changes are dated by their events and grouped by the hour', async () => {
   ])
 })
 
-test('a word is recognised at its third reading', async () => {
+test.each([
+  ['its third reading', 0, 30],
+  ['the third since it was looked up', 10, 40],
+])('a word is recognised at %s', async (_, lastLookupAt, timestamp) => {
   await diff(['unknown'])
+  await db.wordLookups.add({ word: 'cats', bookId: 1, count: 1, lastLookupAt })
   const unit = { bookId: 1, sectionHref: '', unitKey: '', lemmas: ['cat', 'cats'] }
   await db.readingExposureUnits.bulkAdd(
     [40, 10, 30, 20].map((visibleAt) => ({ ...unit, visibleAt })),
   )
   await diff(['readingRecognized'])
-  expect(await db.vocabChangeLog.toArray()).toMatchObject([{ timestamp: 30 }])
+  expect(await db.vocabChangeLog.toArray()).toMatchObject([{ timestamp }])
 })
 
 test('neither damaged statuses nor a failed write stop the log or repeat a change', async () => {
