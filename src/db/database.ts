@@ -108,6 +108,7 @@ export {
   getStagedWordsPaged,
   getStagedWordsWithCounts,
   isMarkedInReader,
+  isSentenceAlone,
   normalizeSentence,
   normalizeWord,
   setHighlightInReaderForWord,

@@ -32,7 +32,7 @@ export function isMarkedInReader(word: StagedWord): boolean {
 }
 
 /** Whether a sentence was saved by itself; former versions stored it as its own definition. */
-function isSentenceAlone(saved: NewStagedWord): boolean {
+export function isSentenceAlone(saved: NewStagedWord): boolean {
   const { definition, exampleSentence, highlightInReader } = saved
   return definition ? definition === exampleSentence : highlightInReader === false
 }

@@ -1,4 +1,4 @@
-import { db } from '../../db/database'
+import { db, isSentenceAlone } from '../../db/database'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { bestLemma } from '../cocaLemma'
 import { createLemmaFinder } from '../known/lemmas'
@@ -53,7 +53,7 @@ function reviewTimes(lemmas: string[], table: CocaFrequencyTable, reviews: Revie
 async function savingTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
   const saved = await db.stagedWords.where('word').anyOfIgnoreCase(lemmas).toArray()
   const times = new Map<string, number>()
-  for (const { word, createdAt } of saved) {
+  for (const { word, createdAt } of saved.filter((row) => !isSentenceAlone(row))) {
     const lemma = word.toLowerCase()
     if (bestLemma(lemma, table) === lemma && !times.has(lemma)) times.set(lemma, createdAt)
   }

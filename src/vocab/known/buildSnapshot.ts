@@ -17,15 +17,15 @@ export async function buildVocabularySnapshot(
   baselineRank: number,
   table: CocaFrequencyTable,
 ): Promise<VocabularySnapshot> {
+  const baseline = baselineWordSet(table, baselineRank)
   const [cards, revlogs, saved, readingCounts, judgments, test] = await Promise.all([
     getCardFronts(),
     readReviews(),
-    readingPenaltyWords(table),
+    readingPenaltyWords(table, baseline),
     readingRecognitionCounts(table),
     getSpotCheckJudgments(),
     readVocabTestLatest(),
   ])
-  const baseline = baselineWordSet(table, baselineRank)
   let snapshot = calibrateVocabulary({ cards, revlogs, cocaData: table, baselineRank })
   snapshot = applyReadingPenalty(snapshot, saved)
   snapshot = applyReadingRecognition(snapshot, readingCounts, saved, baseline)

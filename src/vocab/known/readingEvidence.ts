@@ -1,13 +1,26 @@
-import { db } from '../../db/database'
+import { db, isSentenceAlone } from '../../db/database'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { createLemmaFinder } from './lemmas'
 import type { ReadingCount } from './vocabCalibration'
 
-/** The lemmas of all staged words. */
-export async function readingPenaltyWords(table: CocaFrequencyTable): Promise<Set<string>> {
+/**
+ * The lemmas of the staged words. A sentence that was saved by itself stands under its first word, and
+ * must not cost the user a word of the baseline.
+ */
+export async function readingPenaltyWords(
+  table: CocaFrequencyTable,
+  baseline: ReadonlySet<string>,
+): Promise<Set<string>> {
+  const lemmaOf = createLemmaFinder(table)
+  const isOfBaseline = (word: string) => baseline.has(lemmaOf(word) ?? '')
   // The rows hold whole dictionary entries; the index has the words alone.
-  const words = (await db.stagedWords.orderBy('word').keys()) as string[]
-  return new Set(words.map(createLemmaFinder(table)).filter((lemma) => lemma !== null))
+  const words = (await db.stagedWords.orderBy('word').uniqueKeys()) as string[]
+  const rows = await db.stagedWords.where('word').anyOf(words.filter(isOfBaseline)).toArray()
+  const saved = [
+    ...words.filter((word) => !isOfBaseline(word)),
+    ...rows.filter((row) => !isSentenceAlone(row)).map(({ word }) => word),
+  ]
+  return new Set(saved.map(lemmaOf).filter((lemma) => lemma !== null))
 }
 
 /** How often each lemma was read, in all and since it was last looked up. */
@@ -34,7 +47,7 @@ export async function readingRecognitionCounts(
     }
   }
 
-  // Former versions recorded whole sections; those count only where no units were recorded.
+  // The record of a whole section stands in for its units, and doesn't count beside them.
   const hrefsWithUnits = new Set<string>()
   for (const { lemmas, sectionHref, visibleAt } of units) {
     if (!lemmas) continue

@@ -20,6 +20,13 @@ const EVENTS = {
   hard89: (at: number) => review(at, 2, 89),
   hard90: (at: number) => review(at, 2, 90),
   save: (createdAt: number, word: string) => db.stagedWords.add({ word, createdAt } as StagedWord),
+  saveSentence: (createdAt: number, word: string) =>
+    db.stagedWords.add({
+      word,
+      createdAt,
+      definition: '',
+      highlightInReader: false,
+    } as StagedWord),
   lookUp: (lastLookupAt: number, word: string) =>
     db.wordLookups.put({ word, bookId: 1, count: 1, lastLookupAt }),
   read: (visibleAt: number, word: string) =>
@@ -63,6 +70,8 @@ test.each([
   ['apple', 'fail easy30 save', 'reMastered', 2],
   ['apple', 'fail easy30 fail', 'again', 1],
   ['apple', 'save read read read', 'readingPenalty', 1],
+  ['apple', 'saveSentence', 'default', 2],
+  ['apple', 'saveSentence save', 'readingPenalty', 1],
   ['apple', 'read read read', 'readingConfirmed', 2],
   ['apple', 'read read read yes no', 'spotCheckCorrected', 1],
   ['harpoon', 'hard89', 'unknown', 2],
