@@ -65,7 +65,11 @@ export function useDictionarySearch() {
   return {
     query: search.query,
     view: status === 'ready' ? viewOf(search, answer, recent) : { kind: status },
-    retry,
+    retry() {
+      retry()
+      // A new search, so that the answer that failed no longer counts.
+      setSearch({ ...search })
+    },
     setQuery(query: string) {
       setSearch({ query, isSubmitted: false })
       if (!query.trim()) setAnswer(undefined)
@@ -87,6 +91,7 @@ function viewOf(search: Search, answer: Answer | undefined, recent: string[]): S
   const isListShown = !search.isSubmitted || (containsHan(search.query) && suggestions.length > 0)
   if (isListShown) return { kind: 'typing', isMatching: !isAnswered, suggestions }
   if (!isAnswered || !answer.result) return { kind: 'lookingUp' }
+  if (answer.result.failed) return { kind: 'failed' }
   return { kind: 'result', result: answer.result, suggestions }
 }
 
