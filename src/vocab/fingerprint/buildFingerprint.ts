@@ -5,8 +5,7 @@ import type { CocaFrequencyTable } from '../cocaFrequency'
 import { sum } from '../numbers'
 import { fnv1a } from './bytes'
 import { type BookFingerprint, FINGERPRINT_FORMAT_VERSION } from './fingerprintCodec'
-import { type AxisChoice, RANK_AXIS } from './fingerprintCompat'
-import { FingerprintError } from './fingerprintError'
+import { RANK_AXIS } from './fingerprintCompat'
 import {
   BUCKET_COUNT,
   BUCKET_EXP,
@@ -22,23 +21,17 @@ const MIDDLE_POSITION = 128
 export function buildBookFingerprint(
   profile: { lemmaFreq: LemmaFreq; analyzerVersion?: number },
   table: CocaFrequencyTable,
-  settings: Partial<AxisChoice> & { analyzerVersion?: number } = {},
 ): BookFingerprint {
-  const { axisId, axisVersion, bucketCount } = { ...RANK_AXIS, ...settings }
-  if (bucketCount !== BUCKET_COUNT) {
-    throw new FingerprintError('bad-bucket-exp', `v1 只支持 256 桶，收到 ${bucketCount}`)
-  }
   const { bucketOf, bucketLogLo, bucketLogHi } = buildRankBucketAxis(table)
-  const buckets = Array.from({ length: bucketCount }, (): RankCount[] => [])
+  const buckets = Array.from({ length: BUCKET_COUNT }, (): RankCount[] => [])
   for (const word of rankBookWords(profile.lemmaFreq, table)) {
     buckets[bucketOf.get(word.lemma)!]!.push(word)
   }
   return {
     formatVersion: FINGERPRINT_FORMAT_VERSION,
-    axisId,
-    axisVersion,
+    ...RANK_AXIS,
     bucketExp: BUCKET_EXP,
-    analyzerVersion: settings.analyzerVersion ?? profile.analyzerVersion ?? 0,
+    analyzerVersion: profile.analyzerVersion ?? 0,
     bookHash: bookHash(profile.lemmaFreq),
     wordlistHash: wordlistHash(table),
     tokenCounts: buckets.map(tokensOf),
