@@ -1,7 +1,8 @@
 import { useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
+import { baseBookAnalysis } from '../../vocab/book/baseBookAnalysis'
 import { computeBookDifficulty } from '../../vocab/book/bookDifficulty'
-import { baseBookAnalysis, fullBookAnalysis } from '../../vocab/bookAnalysisCache'
+import { fullBookAnalysis } from '../../vocab/book/fullBookAnalysis'
 import {
   type CocaFrequencyTable,
   getCocaFrequency,

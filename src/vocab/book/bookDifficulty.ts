@@ -10,7 +10,7 @@ interface DifficultyBand {
   label: string
 }
 
-export interface ExamBand {
+interface ExamBand {
   minVocab: number
   label: string
 }
