@@ -2,6 +2,7 @@ import '../shared/standIns'
 import { listenForKeys } from '../controller/keys'
 import { startController } from '../controller/start'
 import { listenForWheel } from '../controller/wheel'
+import { renewGlossesOnResize } from '../marks/glosses'
 import { MSG, type ReaderLocation } from '../protocol'
 import { page } from '../view/pageGlobals'
 import { postToApp } from './app'
@@ -14,6 +15,7 @@ installBridge()
 answerCommands()
 listenForKeys(document)
 listenForWheel(document)
+renewGlossesOnResize()
 startController()
 postToApp('readerReady')
 

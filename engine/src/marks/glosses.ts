@@ -24,6 +24,8 @@ import { tiers } from './tiers/state'
 const GLOSS_CALM_MS = 60
 /** Longest time for which words are measured in one frame. */
 const SLICE_MS = 6
+/** After this time the chapters have their lines for a new size of the page. */
+const RESIZE_DELAY_MS = 300
 /** Glosses written in one frame; each frame with new ones lays out all that the chapter has. */
 const GLOSSES_PER_FRAME = 100
 
@@ -76,6 +78,15 @@ export function scheduleGlossPaint(): void {
 export function renewGlosses(): void {
   glossing.revision += 1
   scheduleGlossPaint()
+}
+
+/** On a page of another width, glosses that stood on two lines can come to cover each other. */
+export function renewGlossesOnResize(): void {
+  let resizeTimer = 0
+  window.addEventListener('resize', () => {
+    clearTimeout(resizeTimer)
+    resizeTimer = window.setTimeout(renewGlosses, RESIZE_DELAY_MS)
+  })
 }
 
 export function cancelGlossPaint(): void {

@@ -114,3 +114,18 @@ test('words that could not be looked up are asked for again, even by a paint tha
   await expect.poll(() => glosses(reader)).toEqual(['厚颜的', '船员'])
   expect(asked().slice(2).flat()).toEqual(words.slice(0, 2))
 })
+
+test('of two glosses that a wider page brings onto one line the second makes room', async () => {
+  const reader = await open(
+    '<p>arduous <i style="display: inline-block; width: 300px">voyage</i></p>',
+  )
+  reader.frame.style.width = '360px'
+  const words = ['arduous', 'voyage']
+  reader.send('markTierColors', { words: words.map((word) => ({ word, tier: 5 })), mask: 32 })
+  reader.send('setWordwise', { on: true, densityMask: 32 })
+  const answers = words.map((word) => ({ word, gloss: '需要付出很多努力才能做到的' }))
+  reader.send('wordGlosses', { gen: 0, words: answers })
+  await expect.poll(() => glosses(reader)).toHaveLength(2)
+  reader.frame.style.width = '800px'
+  await expect.poll(() => glosses(reader)).toHaveLength(1)
+})
