@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { preloadCardAudio, preloadCardImages } from '../cards/media/cardMedia'
+import { preloadCardMedia } from '../cards/media/cardMedia'
 import type { Card } from '../db/schema'
-import { collectImageRefs, collectSoundRefs } from '../utils/markup/mediaNames'
 
 /** Cards searched in one go: few enough that a long queue never blocks the page. */
 const CARDS_AT_ONCE = 20
@@ -31,12 +30,5 @@ export function useQueueMedia(queue: readonly Card[]): void {
 
 /** Preloads the list from its start; cards may be added meanwhile. */
 async function preload(cards: Card[]): Promise<void> {
-  while (cards.length > 0) {
-    const some = cards.splice(0, CARDS_AT_ONCE)
-    // What can't be looked up now is loaded with its card.
-    await Promise.allSettled([
-      preloadCardAudio(collectSoundRefs(some)),
-      preloadCardImages(collectImageRefs(some)),
-    ])
-  }
+  while (cards.length > 0) await preloadCardMedia(cards.splice(0, CARDS_AT_ONCE))
 }

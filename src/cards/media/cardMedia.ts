@@ -1,4 +1,5 @@
-import { getMediaUrl, getPronunciationUrl, onMediaForgotten } from '../../db/database'
+import { type Card, getMediaUrl, getPronunciationUrl, onMediaForgotten } from '../../db/database'
+import { collectImageRefs, collectSoundRefs } from '../../utils/markup/mediaNames'
 import { createEmitter } from '../../utils/store'
 import { loadMediaMap, mediaFileName } from './mediaMap'
 
@@ -47,6 +48,14 @@ export async function runInBatches<Item>(
   for (let start = 0; start < items.length; start += size) {
     await Promise.all(items.slice(start, start + size).map(run))
   }
+}
+
+/** Looks up the sounds and pictures of cards ahead of use; what fails is loaded with its card. */
+export async function preloadCardMedia(cards: Card[]): Promise<void> {
+  await Promise.allSettled([
+    preloadCardAudio(collectSoundRefs(cards)),
+    preloadCardImages(collectImageRefs(cards)),
+  ])
 }
 
 /** Looks up stored sounds ahead of use; downloads nothing. */

@@ -1,7 +1,6 @@
-import { preloadCardAudio, preloadCardImages } from '../../cards/media/cardMedia'
+import { preloadCardMedia } from '../../cards/media/cardMedia'
 import { type Card, db } from '../../db/database'
 import { DIFFICULT_LIST_SIZE, getDifficultCardStats } from '../../reviews/difficultCards'
-import { collectImageRefs, collectSoundRefs } from '../../utils/markup/mediaNames'
 import { makeUndoEntry, type ReviewUndoEntry } from './reviewUndo'
 
 export type ReviewAnswer = ReviewUndoEntry['kind']
@@ -25,11 +24,7 @@ export async function loadReviewCards(limit: number): Promise<Card[]> {
   const ranking = await getDifficultCardStats(Math.max(limit, DIFFICULT_LIST_SIZE))
   const stored = await db.cards.bulkGet(ranking.slice(0, limit).map(({ cardId }) => cardId))
   const cards = stored.filter((card) => card !== undefined)
-  // What can't be preloaded is loaded with its card.
-  await Promise.allSettled([
-    preloadCardAudio(collectSoundRefs(cards)),
-    preloadCardImages(collectImageRefs(cards)),
-  ])
+  await preloadCardMedia(cards)
   return cards
 }
 
