@@ -3,6 +3,7 @@ import { isCardDue } from '../db/database'
 import { watchAppState } from '../platform/appState'
 import { useDelayedFlag } from '../utils/useDelayedFlag'
 import { pickDisplayCard } from './queueOrder'
+import { rootIdsOf, scopeKeyOf } from './scopeKey'
 import { createStudyEngine, type StudyEngine } from './session/engine'
 import { effectiveNewTarget, type StudySession } from './session/state'
 import { averageAnswerSecs, hasNewCardSupply } from './session/transitions'
@@ -35,7 +36,7 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
     loaded: session.loaded,
     queue,
     sessionKey,
-    scopeRootIds: scopeKey ? scopeKey.split(',').map(Number) : [],
+    scopeRootIds: rootIdsOf(scopeKey),
     tick: session.queueVersion,
     hasNewCardSupply: hasNewCardSupply(session),
     mainCardId: currentCard?.id ?? null,
@@ -120,9 +121,4 @@ function chooseDisplay(
     fillerCard: keepsFiller || (filler.fillerActive && !isFlipped) ? filler.fillerCard : null,
     lookaheadCard: isDue || waitsForFiller ? null : currentCard,
   })
-}
-
-function scopeKeyOf(rootIds: number | readonly number[]): string {
-  const ids = [rootIds].flat().filter(Number.isFinite)
-  return [...new Set(ids)].sort((a, b) => a - b).join()
 }

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { createFillerSupply, type FillerInputs } from './fillerSupply'
+import { rootIdsOf, scopeKeyOf } from './scopeKey'
 import { isFillerActive } from './tailFiller'
 
 /**
@@ -11,7 +12,7 @@ export function useTailFiller(inputs: FillerInputs) {
   const view = useSyncExternalStore(filler.subscribe, filler.getView)
   const { enabled, loaded, queue, sessionKey, tick, hasNewCardSupply, mainCardId } = inputs
   const { avgCardSecs } = inputs
-  const rootsKey = inputs.scopeRootIds.join()
+  const scopeKey = scopeKeyOf(inputs.scopeRootIds)
 
   useEffect(() => {
     filler.update({
@@ -19,7 +20,7 @@ export function useTailFiller(inputs: FillerInputs) {
       loaded,
       queue,
       sessionKey,
-      scopeRootIds: rootsKey ? rootsKey.split(',').map(Number) : [],
+      scopeRootIds: rootIdsOf(scopeKey),
       tick,
       hasNewCardSupply,
       mainCardId,
@@ -31,7 +32,7 @@ export function useTailFiller(inputs: FillerInputs) {
     loaded,
     queue,
     sessionKey,
-    rootsKey,
+    scopeKey,
     tick,
     hasNewCardSupply,
     mainCardId,

@@ -14,6 +14,7 @@ import type { Card } from '../../db/schema'
 import { SETTINGS } from '../../db/settingKeys'
 import { createEmitter } from '../../utils/store'
 import { addDays, dateKey, startOfDay } from '../../utils/time/days'
+import { rootIdsOf } from '../scopeKey'
 import { readDayCounters, saveSessionRecord, saveStatistics } from './dayRecords'
 import { countNewCards, readNewCardPage } from './newCardFeed'
 import { storeSnapshot, takeSnapshot } from './snapshot'
@@ -50,7 +51,7 @@ export type StudyEngine = ReturnType<typeof createStudyEngine>
  * a screen subscribes to it.
  */
 export function createStudyEngine(scopeKey: string) {
-  const rootIds = scopeKey ? scopeKey.split(',').map(Number) : []
+  const rootIds = rootIdsOf(scopeKey)
   const changes = createEmitter()
   let session = EMPTY_SESSION
   /** The session as listeners last saw it; counting study time does not notify them. */

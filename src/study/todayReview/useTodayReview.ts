@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { getTodayReview, type TodayReview, todayRange } from '../../db/database'
 import { dateKey } from '../../utils/time/days'
+import { rootIdsOf, scopeKeyOf } from '../scopeKey'
 
 /**
  * While a card is on screen the numbers can wait, so that reading them never delays the next
@@ -18,7 +19,7 @@ export function useTodayReview(
   open: boolean,
   isStudying: boolean,
 ) {
-  const scopeKey = [...new Set(scope.filter(Number.isFinite))].sort((a, b) => a - b).join()
+  const scopeKey = scopeKeyOf(scope)
   const [rows, setRows] = useState<TodayReview[]>([])
   const [loading, setLoading] = useState(false)
   const [midnightNotice, setMidnightNotice] = useState(false)
@@ -30,7 +31,7 @@ export function useTodayReview(
     const request = ++lastRequest.current
     const now = Date.now()
     try {
-      const read = await getTodayReview(scopeKey ? scopeKey.split(',').map(Number) : [], now)
+      const read = await getTodayReview(rootIdsOf(scopeKey), now)
       if (request !== lastRequest.current) return
       const day = dateKey(now)
       if (open && shownDay.current !== undefined && shownDay.current !== day) {
