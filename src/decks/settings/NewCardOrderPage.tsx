@@ -1,7 +1,7 @@
 import {
   collectBookRootDeckIds,
-  db,
   getAllDeckStats,
+  getAllShelfEntries,
   getDecks,
   resolveBookNewCardPlan,
   setNewCardDeckOrder,
@@ -25,7 +25,7 @@ type BookDecks = Map<number, { name: string; remaining: number }>
 export function NewCardOrderPage() {
   const { goBack } = useBackTarget()
   const toast = useToast()
-  const shelf = useLiveStoreQuery(() => db.bookShelf.toArray(), [], [])
+  const shelf = useLiveStoreQuery(getAllShelfEntries, [], [])
   const { value: books, failed, setValue: setBooks } = useLoaded(readBookDecks, 'newCardOrder')
 
   function reorder(before: BookDecks, ids: number[]) {

@@ -134,8 +134,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
     return (
       <CardBackDetail
         data={cardToBackDetail(card, sentences)}
-        order={sections.order}
-        hidden={sections.hidden}
+        {...sections}
         onViewInBook={openContext}
       />
     )

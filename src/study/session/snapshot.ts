@@ -2,7 +2,7 @@ import { createDatabaseCache } from '../../db/databaseCache'
 import { dateKey } from '../../utils/time/days'
 import type { StudySession } from './state'
 
-/** The order of a session that was left for the reader; its cards may change meanwhile. */
+/** How a session stood when it was left for the reader; its cards may change meanwhile. */
 export interface StudySessionSnapshot {
   scopeKey: string
   dateKey: string
