@@ -48,7 +48,7 @@ export async function lookupWord(word: string): Promise<DictLookupResult> {
 
 /** The headword of each token, or null where the dictionary has none. Rejects when a request fails. */
 export async function lemmatizeTokens(tokens: string[]): Promise<(string | null)[]> {
-  if (tokens.length === 0 || !(await becomesReady())) return tokens.map(() => null)
+  if (tokens.length === 0 || !(await ensureDictReady())) return tokens.map(() => null)
   const { lemmas } = await askWorker('batchLemma', { tokens })
   if (lemmas.length < tokens.length) throw new Error('The dictionary did not answer')
   return lemmas
@@ -56,7 +56,7 @@ export async function lemmatizeTokens(tokens: string[]): Promise<(string | null)
 
 /** The distinct headwords of a text, in the order of their first occurrence. */
 export async function lemmatizeSection(text: string): Promise<string[]> {
-  return (await becomesReady()) ? (await askWorker('lemmatizeSection', { text })).lemmas : []
+  return (await ensureDictReady()) ? (await askWorker('lemmatizeSection', { text })).lemmas : []
 }
 
 /** The listed phrases in or around a selection. Works without the dictionary's database. */
@@ -70,7 +70,7 @@ export async function lookupPhrase(query: PhraseQuery): Promise<PhraseMatch[]> {
 /** Words for a search field: completions of English input, or headwords for a Chinese meaning. */
 export async function suggestWords(input: string): Promise<WordSuggestion[]> {
   const term = input.trim()
-  if (!term || !(await becomesReady())) return []
+  if (!term || !(await ensureDictReady())) return []
   return containsHan(term) ? suggestChinese(term) : suggestLatin(term.toLowerCase())
 }
 
@@ -88,9 +88,4 @@ async function suggestLatin(prefix: string): Promise<WordSuggestion[]> {
 async function suggestChinese(term: string): Promise<WordSuggestion[]> {
   const { items } = await askWorker('suggestZh', { term })
   return rankZhCandidates(items, term).slice(0, SUGGESTION_LIMIT).map(toWordSuggestion)
-}
-
-async function becomesReady(): Promise<boolean> {
-  await ensureDictReady()
-  return isDictReady()
 }

@@ -1,6 +1,6 @@
 import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
 import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
-import type { DictEntry, ExampleItem } from './dictionaryClient'
+import { type DictEntry, type ExampleItem, ensureDictReady, lookupWord } from './dictionaryClient'
 import {
   isInflectionOnly,
   mainSensesFirst,
@@ -15,8 +15,6 @@ export interface SenseCandidateGroup extends PosGroup {
   examples: ExampleItem[]
 }
 
-type DictionaryClient = typeof import('./dictionaryClient')
-
 /** Lookups sent to the worker together: waiting for each answer in turn takes many times as long. */
 const LOOKUPS_AT_ONCE = 250
 
@@ -29,8 +27,7 @@ export interface LookedUpWord {
 
 /** The senses of a word and its phonetic; without a usable dictionary there are none. */
 export async function lookupWordWithPhonetic(word: string): Promise<LookedUpWord> {
-  const client = await openDictionary()
-  const found = client && (await lookupEntry(client, word))
+  const found = (await ensureDictReady()) ? await lookupEntry(word) : null
   if (!found) return { word, candidates: [] }
   const { entry, spelling, phonetic } = found
   return { word: spelling, candidates: sensesOf(entry), ...(phonetic && { phonetic }) }
@@ -47,8 +44,7 @@ export async function prefetchCandidates(
 ): Promise<Map<number, SenseCandidateGroup[]>> {
   const candidates = new Map<number, SenseCandidateGroup[]>()
   if (!words.length) return candidates
-  const client = await openDictionary()
-  if (!client) {
+  if (!(await ensureDictReady())) {
     onProgress?.(words.length, words.length)
     return candidates
   }
@@ -56,8 +52,7 @@ export async function prefetchCandidates(
   for (const [i, { id, word }] of words.entries()) {
     if (i % LOOKUPS_AT_ONCE === 0) {
       for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
-        if (next.id && !lookups.has(next.word))
-          lookups.set(next.word, lookupEntry(client, next.word))
+        if (next.id && !lookups.has(next.word)) lookups.set(next.word, lookupEntry(next.word))
       }
     }
     if (!id) continue
@@ -76,8 +71,7 @@ function sensesOf(entry: DictEntry): SenseCandidateGroup[] {
 /** Saves a word with what the dictionary says; null when it has no entry of its own. */
 export async function addStagedWordFromDictionary(text: string): Promise<number | null> {
   const word = normalizeWord(text)
-  const client = word && (await openDictionary())
-  const found = client && (await lookupEntry(client, word))
+  const found = word && (await ensureDictReady()) ? await lookupEntry(word) : null
   if (!found) return null
   const { entry, spelling, phonetic } = found
   const groups = mainSensesFirst(entry)
@@ -97,22 +91,12 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
   })
 }
 
-/** Waits for the dictionary; null when it cannot be used. */
-async function openDictionary(): Promise<DictionaryClient | null> {
-  // On demand, since the database module brings this one into the first paint.
-  const client = await import('./dictionaryClient').catch(() => null)
-  if (!client) return null
-  if (!client.isDictReady()) await client.ensureDictReady()
-  return client.isDictReady() ? client : null
-}
-
 /** What a card for this very word says; "went" has the senses of "go", but not its sound. */
 async function lookupEntry(
-  client: DictionaryClient,
   word: string,
 ): Promise<{ entry: DictEntry; spelling: string; phonetic: string } | null> {
   try {
-    const result = await client.lookupWord(word)
+    const result = await lookupWord(word)
     const own = result.allEntries.find(({ headword }) => sameLetters(headword, word))
     const base = result.primary && isInflectionOnly(result.primary) ? null : result.primary
     const entry = own ? sensesOfForm(own.entry, base) : base

@@ -19,9 +19,9 @@ export function isDictReady(): boolean {
   return ready
 }
 
-/** Resolves when the dictionary is open or could not be opened; `isDictReady` then tells which. */
-export const ensureDictReady = singleFlight(async (): Promise<void> => {
-  if (ready) return
+/** Opens the dictionary and resolves with whether it can be used. */
+export const ensureDictReady = singleFlight(async (): Promise<boolean> => {
+  if (ready) return true
   const answered = new Promise<void>((resolve) => {
     endReadinessWait = resolve
     dictWorker().postMessage({ type: 'init' })
@@ -29,6 +29,7 @@ export const ensureDictReady = singleFlight(async (): Promise<void> => {
   await withTimeout(answered, DICT_INIT_TIMEOUT_MS, () =>
     console.warn(`[dictionaryLookup] Worker init timed out after ${DICT_INIT_TIMEOUT_MS}ms`),
   ).catch((error) => console.error('[dictionaryLookup] Worker init error:', error))
+  return ready
 })
 
 /** Sends a request to the worker. Never rejects: a lost request gets its empty answer. */

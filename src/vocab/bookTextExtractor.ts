@@ -1,4 +1,4 @@
-import { ensureDictReady, isDictReady, lemmatizeTokens } from '../dictionary/dictionaryClient'
+import { ensureDictReady, lemmatizeTokens } from '../dictionary/dictionaryClient'
 import { loadMobiEngine } from '../utils/mobiEngine'
 import { type BodyFilterResult, filterBodySections } from './book/bodyFilter'
 import { ANALYZER_VERSION, countLemmas, type LemmaCounts } from './book/lemmaProfile'
@@ -62,11 +62,11 @@ async function profileTexts(
   sectionWords: number[] = [],
 ): Promise<BookLemmaProfile> {
   const table = await loadCocaFrequency()
-  await ensureDictReady()
+  const isReady = await ensureDictReady()
   const counts = await countLemmas(texts, {
     table,
     // One that opens only half way through would leave a hole in the counts.
-    lemmatizeTokens: isDictReady() ? lemmatizeTokens : async (tokens) => tokens.map(() => null),
+    lemmatizeTokens: isReady ? lemmatizeTokens : async (tokens) => tokens.map(() => null),
   })
   return { ...counts, sectionCount, analyzerVersion: ANALYZER_VERSION, sectionWords }
 }

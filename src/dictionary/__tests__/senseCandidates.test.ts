@@ -8,7 +8,7 @@ import {
 } from '../senseCandidates'
 
 vi.mock('../dictionaryClient', () => ({
-  isDictReady: () => true,
+  ensureDictReady: async () => true,
   lookupWord: async (word: string) => {
     if (word === 'lost') throw new Error('worker gone')
     const headwords = [word, ...(lemmas[word] ?? [])].filter((headword) => entries[headword])

@@ -101,7 +101,7 @@ function useDictionaryStatus() {
   )
   useEffect(() => {
     if (status !== 'loading') return
-    void ensureDictReady().then(() => setStatus(isDictReady() ? 'ready' : 'failed'))
+    void ensureDictReady().then((isReady) => setStatus(isReady ? 'ready' : 'failed'))
   }, [status])
   return [status, () => setStatus('loading')] as const
 }

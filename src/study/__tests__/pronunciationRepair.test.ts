@@ -85,6 +85,7 @@ test('the dictionary gives the phonetic of the word itself, not of its base', as
   expect(await lookupPhonetic('run')).toBe('')
   ensureDictReady.mockImplementation(async () => {
     isDictReady.mockReturnValue(true)
+    return true
   })
   const pronByHeadword = Object.assign(Object.create(null), { ran: '/ræn/' })
   const primary = { p: 'rʌn' }
