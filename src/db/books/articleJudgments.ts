@@ -1,3 +1,4 @@
+import { singleFlight } from '../../utils/async'
 import { isSuspended } from '../days'
 import { type ArticleJudgment, db, type NewRecord } from '../schema'
 import { SETTINGS } from '../settingKeys'
@@ -16,8 +17,6 @@ const EASE_OF_RATING = new Map<ArticleJudgment['rating'], number>([
   ['again', 0],
   ['hard', 2],
 ])
-
-let running: Promise<AppliedJudgments> | undefined
 
 export function putJudgment(judgment: NewRecord<ArticleJudgment>): Promise<number> {
   return db.articleJudgments.put(judgment)
@@ -45,14 +44,9 @@ async function markJudgmentDropped(id: number): Promise<void> {
 }
 
 /** Rates the cards of judged words; a call during a run shares its result. */
-export function applyPendingArticleJudgments(now = Date.now()): Promise<AppliedJudgments> {
-  running ??= applyArticleJudgments(now).finally(() => {
-    running = undefined
-  })
-  return running
-}
+export const applyPendingArticleJudgments = singleFlight(applyArticleJudgments)
 
-async function applyArticleJudgments(now: number): Promise<AppliedJudgments> {
+async function applyArticleJudgments(now = Date.now()): Promise<AppliedJudgments> {
   const result = { applied: 0, dropped: 0, noCard: 0 }
   if (!(await readSetting(SETTINGS.articleJudgments))) return result
   for (const { id } of await pendingJudgments()) {

@@ -1,4 +1,4 @@
-import { withTimeout as withFallback } from '../../utils/async'
+import { singleFlight, withTimeout as withFallback } from '../../utils/async'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import { serverRequest } from '../../utils/network/serverRequest'
 import { nativeBridge } from '../nativeBridge'
@@ -28,7 +28,7 @@ const UPDATE_FEED_PATHS: Record<BuildChannel, string | null> = {
 const GATE_MS = 3000
 
 let cachedFeed: UpdateInfo | null = null
-let fetching: Promise<UpdateInfo | null> | null = null
+const fetchFeed = singleFlight(requestFeed)
 
 /** The channel's feed, or null where there is none; it is fetched once a run unless forced. */
 export async function fetchUpdateFeed({
@@ -36,11 +36,7 @@ export async function fetchUpdateFeed({
 }: {
   force?: boolean
 } = {}): Promise<UpdateInfo | null> {
-  if (!force && cachedFeed) return cachedFeed
-  fetching ??= requestFeed().finally(() => {
-    fetching = null
-  })
-  return fetching
+  return (!force && cachedFeed) || fetchFeed()
 }
 
 /** The feed when the installed build is too old to run, else null; never fails or takes longer. */
