@@ -5,12 +5,9 @@ export function prefersDark(): boolean {
   return matchMedia(DARK).matches
 }
 
-/** Calls back on every change of the system's appearance; returns the way to stop. */
-export function watchPrefersDark(onChange: (dark: boolean) => void): () => void {
-  const query = matchMedia(DARK)
-  const listener = () => onChange(query.matches)
-  query.addEventListener('change', listener)
-  return () => query.removeEventListener('change', listener)
+/** Calls back on every change of the system's appearance, until the page closes. */
+export function watchPrefersDark(onChange: (dark: boolean) => void): void {
+  matchMedia(DARK).addEventListener('change', ({ matches }) => onChange(matches))
 }
 
 export function prefersReducedMotion(): boolean {

@@ -36,19 +36,15 @@ export async function querySystemTheme(): Promise<ResolvedTheme> {
   return themeOf(prefersDark())
 }
 
-/** Calls back on every change of the system's appearance. */
-export function watchSystemTheme(onChange: (theme: ResolvedTheme) => void): { remove: () => void } {
-  if (!nativeBridge.isNative())
-    return { remove: watchPrefersDark((dark) => onChange(themeOf(dark))) }
-  const registration = nativeBridge.themeBridge.addListener('systemThemeChanged', ({ theme }) =>
-    onChange(themeOf(theme === 'dark')),
-  )
-  registration.catch(() => {})
-  return {
-    remove: () => {
-      registration.then((handle) => handle.remove()).catch(() => {})
-    },
+/** Calls back on every change of the system's appearance, until the page closes. */
+export function watchSystemTheme(onChange: (theme: ResolvedTheme) => void): void {
+  if (!nativeBridge.isNative()) {
+    watchPrefersDark((dark) => onChange(themeOf(dark)))
+    return
   }
+  nativeBridge.themeBridge
+    .addListener('systemThemeChanged', ({ theme }) => onChange(themeOf(theme === 'dark')))
+    .catch(() => {})
 }
 
 /** Screens with a dark picture under the status bar set it themselves and hand it back afterwards. */

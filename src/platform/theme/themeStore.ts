@@ -1,4 +1,4 @@
-import { createEmitter } from '../../utils/store'
+import { createStore } from '../../utils/store'
 import { nativeBridge } from '../nativeBridge'
 import {
   querySystemTheme,
@@ -18,17 +18,11 @@ interface ThemeState {
 /** The script in the page head reads the same key before anything else loads. */
 export const THEME_KEY = 'vesk_theme'
 
-let state: ThemeState = { mode: readStoredTheme(), systemDark: readSystemDark() }
+const store = createStore<ThemeState>({ mode: readStoredTheme(), systemDark: readSystemDark() })
 let watching = false
-const changes = createEmitter()
 
-export function getThemeState(): ThemeState {
-  return state
-}
-
-export function subscribeTheme(listener: () => void): () => void {
-  return changes.subscribe(listener)
-}
+export const getThemeState = store.get
+export const subscribeTheme = store.subscribe
 
 export function resolveTheme({ mode, systemDark }: ThemeState): ResolvedTheme {
   if (mode === 'system') return systemDark ? 'dark' : 'light'
@@ -46,8 +40,7 @@ function readStoredTheme(): ThemeMode {
 }
 
 export function setTheme(mode: ThemeMode): void {
-  if (mode === state.mode) return
-  state = { ...state, mode }
+  if (mode === store.get().mode) return
   try {
     localStorage.setItem(THEME_KEY, mode)
   } catch {
@@ -56,13 +49,11 @@ export function setTheme(mode: ThemeMode): void {
   if (nativeBridge.isNative()) {
     nativeBridge.preferences.set({ key: THEME_KEY, value: mode }).catch(() => {})
   }
-  notify()
+  store.set({ ...store.get(), mode })
 }
 
 function setSystemDark(systemDark: boolean): void {
-  if (systemDark === state.systemDark) return
-  state = { ...state, systemDark }
-  notify()
+  if (systemDark !== store.get().systemDark) store.set({ ...store.get(), systemDark })
 }
 
 /** Follows the system's appearance from the first call until the page closes. */
@@ -71,8 +62,4 @@ export function startSystemThemeWatch(): void {
   watching = true
   querySystemTheme().then((theme) => setSystemDark(theme === 'dark'))
   watchSystemTheme((theme) => setSystemDark(theme === 'dark'))
-}
-
-function notify(): void {
-  changes.emit()
 }
