@@ -12,8 +12,6 @@ export async function openExternalUrl(url: string): Promise<void> {
 /** For a URL that came from outside: only web pages are opened. Never rejects. */
 export async function tryOpenExternalUrl(url: string): Promise<boolean> {
   if (!/^https?:\/\//i.test(url)) return false
-  return openExternalUrl(url).then(
-    () => true,
-    () => false,
-  )
+  await openExternalUrl(url)
+  return true
 }

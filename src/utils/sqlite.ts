@@ -8,7 +8,7 @@ export type SqlValue = string | number | Uint8Array | null
 export type SqlRow = SqlValue[]
 
 /** Every call runs to its end at once, so uses of a shared statement never interleave. */
-export interface SqliteStatement {
+interface SqliteStatement {
   /** Binds the values by position and returns all rows. */
   all: (...values: SqlValue[]) => SqlRow[]
 }
@@ -22,7 +22,7 @@ export interface SqliteDatabase {
   close: () => void
 }
 
-export interface MemoryDatabase extends SqliteDatabase {
+interface MemoryDatabase extends SqliteDatabase {
   /** A copy of the database file as it is now. */
   toBytes: () => Uint8Array<ArrayBuffer>
 }

@@ -63,18 +63,7 @@ export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled 
     pageHandlers.add(handler)
     return () => void pageHandlers.delete(handler)
   }, [answers])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new fallback registers anew
-  useEffect(() => {
-    let answering = false
-    return listenToBackButton(() => {
-      if (answering) return
-      answering = true
-      queueMicrotask(() => {
-        answering = false
-      })
-      press()
-    })
-  }, [fallback])
+  useEffect(() => listenToBackButton(() => press()), [])
 }
 
 interface BackTargetOptions {
