@@ -4,7 +4,7 @@ import type {
   BookstoreCatalog,
   BookstoreFingerprints,
 } from '../../src/library/catalog/catalogFiles'
-import { fnv1a } from '../../src/utils/coverHue'
+import { fnv1a } from '../../src/utils/text/fnv1a'
 import { sendPicture } from '../sendPicture'
 import type { Stock } from './stock'
 

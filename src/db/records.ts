@@ -1,7 +1,8 @@
 import type { InsertType } from 'dexie'
 import type { ContextSnapshot } from '../utils/markup/contextSnapshot'
+import type { TxtFoldStyle } from '../utils/txt/paragraphs'
 
-export type { ContextSnapshot }
+export type { ContextSnapshot, TxtFoldStyle }
 
 /**
  * The records of the on-device database. Times are milliseconds since the epoch, card intervals
@@ -146,7 +147,6 @@ export interface SettingEntry {
 }
 
 export type BookFormat = 'epub' | 'mobi' | 'txt'
-export type TxtFoldStyle = 'auto' | 'merge' | 'preserve'
 
 export interface Book {
   id: number

@@ -1,3 +1,5 @@
+import { fnv1a } from './text/fnv1a'
+
 const COVER_HUES = [8, 28, 158, 185, 210, 255, 290, 330] as const
 
 /** The hue of a cover without a picture; the same name always gets the same one. */
@@ -8,13 +10,4 @@ export function deckCoverHue(name?: string | null): number {
   hash = Math.imul(hash ^ (hash >>> 13), 3266489909)
   hash = (hash ^ (hash >>> 16)) >>> 0
   return COVER_HUES[hash % COVER_HUES.length]!
-}
-
-/** The unsigned 32-bit FNV-1a hash of a text's UTF-16 code units. */
-export function fnv1a(text: string): number {
-  let hash = 2166136261
-  for (let index = 0; index < text.length; index++) {
-    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
-  }
-  return hash >>> 0
 }

@@ -4,7 +4,7 @@ import {
   type DeckCounts,
   resolveStudyScope,
 } from '../../db/database'
-import { fnv1a } from '../../utils/coverHue'
+import { fnv1a } from '../../utils/text/fnv1a'
 import type { DeckListState } from '../list/useDecks'
 
 export interface DeckTotals extends DeckCounts {

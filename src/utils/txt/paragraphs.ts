@@ -1,10 +1,10 @@
 /** How the lines between two blank lines become paragraphs. */
-export type FoldStyle = 'auto' | 'merge' | 'preserve'
+export type TxtFoldStyle = 'auto' | 'merge' | 'preserve'
 
 const HARD_WRAP_MIN_SHARE = 0.7
 const WRAPPED_LINE_CHARS = { min: 55, max: 80 }
 
-export function splitTxtParagraphs(text: string, foldStyle: FoldStyle): string[] {
+export function splitTxtParagraphs(text: string, foldStyle: TxtFoldStyle): string[] {
   return text.split(/\n[ \t]*\n/).flatMap((block) => {
     const lines = block
       .split('\n')

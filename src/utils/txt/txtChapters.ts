@@ -6,7 +6,7 @@ import {
   findContentsRegion,
   splitTxtLines,
 } from './headings'
-import { type FoldStyle, splitTxtParagraphs } from './paragraphs'
+import { splitTxtParagraphs, type TxtFoldStyle } from './paragraphs'
 
 export { decodeBookText } from './decode'
 
@@ -15,7 +15,7 @@ interface TxtParseOptions {
   fallbackTitle?: string
   /** How the chapters that were cut by length are titled. */
   chapterTitle?: 'first-paragraph' | 'book-title'
-  foldStyle?: FoldStyle
+  foldStyle?: TxtFoldStyle
 }
 
 interface TxtChapter {

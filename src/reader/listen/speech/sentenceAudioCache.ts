@@ -10,7 +10,7 @@ import {
 import { createDatabaseCache } from '../../../db/databaseCache'
 import { SETTINGS } from '../../../db/settingKeys'
 import { singleFlight } from '../../../utils/async'
-import { fnv1a } from '../../../utils/coverHue'
+import { fnv1a } from '../../../utils/text/fnv1a'
 import { type CloudVoice, isSignInRefusal, synthesizeCloudSentence } from './cloudSpeech'
 
 const FILE_PREFIX = 'tts_sentence_'
