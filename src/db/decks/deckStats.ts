@@ -40,8 +40,8 @@ export function getAllDeckStats(): Promise<DeckStats> {
 }
 
 /**
- * Counts a deck's cards from the indexes alone: the texts of all cards would be far more to read,
- * and so would the keys of all reviews, which are the cards that are nothing else.
+ * Counts a deck's cards from the indexes alone, since reading the texts of all cards takes far
+ * longer. The keys of all review cards would be many too, so a card is one when it is nothing else.
  */
 async function createCardCounter(now: number) {
   const idsWith = async (field: 'type' | 'queue' | 'nextReviewAt', value: number) =>

@@ -5,7 +5,7 @@ import { db, type RevlogEntry } from '../schema'
 
 /** Differs whenever a review was added or taken back. */
 export async function revlogWatermark(): Promise<string> {
-  // First, since a live query must follow this read: it notices none after a foreign promise.
+  // This read goes first: a live query doesn't notice those after a foreign promise.
   const last = await db.revlogs.orderBy('id').last()
   return `${await Dexie.Promise.resolve(countReviews())}:${last?.id ?? 0}`
 }

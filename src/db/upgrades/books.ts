@@ -26,7 +26,7 @@ export async function fillShelf(transaction: Transaction): Promise<void> {
   await transaction.table<ShelfBook, number>('bookShelf').bulkPut(shelf)
 }
 
-/** The shelf sorts by the last opening, which until now only the reading progress told. */
+/** The shelf sorts by the last opening. For these books only the reading progress tells it. */
 export async function fillOpeningTimes(transaction: Transaction): Promise<void> {
   const lastRead = new Map<number, number>()
   await transaction.table<EpubProgress, number>('epubProgress').each(({ bookId, updatedAt }) => {

@@ -5,7 +5,7 @@ interface CardSides {
   back: string
 }
 
-/** The longest name that a file system takes, with room for characters written as references. */
+/** The limit leaves room for the longest file name with its characters written as references. */
 const SOUND_TAG = /\[sound:([^\]]{1,1000})\]/g
 
 /** An image tag; a ">" inside a quoted value does not end it. */
