@@ -14,11 +14,14 @@ export function listenForEndingTap(doc: Document): void {
   const click = (event: MouseEvent) => {
     const isOver = !customSelection.active && !getSelectionRange(doc.getSelection())
     if (!hadSelection || !isOver) return
+    // Enter on a link is a click too, and no press comes before it.
+    hadSelection = false
     event.preventDefault()
     event.stopImmediatePropagation()
     // Reported as a tap beside the text, on which the app puts away what it has opened.
     sendToHost('onClick', { x: 0, y: 0 })
   }
   doc.addEventListener('pointerdown', press, true)
-  doc.addEventListener('click', click, true)
+  // Ahead of everything that answers clicks in the document, such as its highlights.
+  doc.defaultView!.addEventListener('click', click, true)
 }

@@ -125,11 +125,17 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
 
 test('the tap that ends a selection does nothing else, and the next one counts at once', async () => {
   const reader = await openInFrame(book)
+  const highlighted = findText(reader, 'w0x1x1')
+  reader.send('addHighlight', { cfi: reader.view().getCFI(0, highlighted) })
   await press(reader, placeOf(reader, 'w1x1x3'))
   await finger.up()
-  await finger.tap(placeOf(reader, 'w0x0x1'))
+  await finger.tap(placeOf(reader, 'w0x1x1'))
   await reader.next('onSelectionCleared')
   await reader.next('onClick')
+  expect(reader.all('onAnnotationClick')).toEqual([])
+  // As from a link on which Enter is pressed.
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true })
+  expect(reader.chapter().doc.body.dispatchEvent(click)).toBe(true)
   expect(lastSelection(reader)).toMatchObject({ text: 'w1x1x3', source: 'drag' })
   reader.send('setCardVisible', false)
   await reader.caughtUp()
