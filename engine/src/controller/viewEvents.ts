@@ -96,6 +96,8 @@ function onLink(event: CustomEvent<ViewEvents['link']>): void {
   const shown = footnotes.handle(view.book, event)
   shown?.catch((error) => {
     console.error(error)
+    // Its chapter is out of sight, and marks for the same chapter on the page would be drawn there.
+    page.note = undefined
     return followInBook()
   })
   // Cut out of its chapter, a link may no longer look like a reference; the note's view must stay.

@@ -3,7 +3,7 @@ import { buildEpub } from '../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
 import { finger } from '../../paginator/__tests__/finger'
 import type { View } from '../../view'
-import { placeOf, textAtRest } from '../selection/__tests__/textOnPage'
+import { findText, placeOf, textAtRest } from '../selection/__tests__/textOnPage'
 
 const chapter = (title: string) => ({
   title,
@@ -115,6 +115,17 @@ test('the words of a note answer taps and carry highlights, also when it is open
   await expect.poll(() => reader.all('onAnnotationClick')).toHaveLength(2)
 })
 
+test('the app ends a selection in a note too', async () => {
+  const reader = await openInFrame(book)
+  await tapReference(reader)
+  await expect.poll(() => shownNotes(reader)).toBeDefined()
+  const { doc } = inNote(reader).view().renderer.getContents()[0]!
+  doc.getSelection()!.selectAllChildren(doc.body)
+  await reader.next('onSelectionEnd')
+  reader.send('clearSelection')
+  await reader.next('onSelectionCleared')
+})
+
 test('a note that is not where its link says is looked for in the book, not in the dialog', async () => {
   const body = '<p>A ferry<sup><a href="chapter-2.xhtml#gone">1</a></sup> is a boat.</p>'
   const chapters = [{ body }, { body: '<p>Notes</p>' }]
@@ -122,6 +133,10 @@ test('a note that is not where its link says is looked for in the book, not in t
   await tapReference(reader)
   await expect.poll(() => reader.view().lastLocation?.section?.current).toBe(1)
   expect(reader.window.document.getElementById('footnote-dialog')!.style.display).toBe('none')
+
+  const cfi = reader.view().getCFI(1, findText(reader, 'Notes'))
+  reader.send('showLookupHighlight', { cfi })
+  await expect.poll(() => reader.chapter().overlayer!.element.childElementCount).toBe(2)
 })
 
 test.each([

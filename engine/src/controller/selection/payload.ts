@@ -15,7 +15,7 @@ import {
   toPagePoint,
 } from '../frameGeometry'
 import { sendToHost } from '../hostEvents'
-import { page } from '../page'
+import { openViews, page } from '../page'
 import { clearCustomSelection } from './customSelection'
 import { lineEndAt } from './handles'
 import { getContextRoot, sentenceText } from './sentence'
@@ -109,7 +109,7 @@ export function clearSelection(): void {
 
 /** Leaves the selection with handles, over which the app may have drawn its lookup highlight. */
 export function clearNativeSelection(): void {
-  page.view?.deselect()
+  for (const view of openViews()) view.deselect()
   // Android can keep the system's handles up until the page's own selection is gone too.
   document.getSelection()?.removeAllRanges()
 }
