@@ -110,7 +110,8 @@ async function turn(view: View, doc: Document, session: Session, container: HTML
   } catch (error) {
     console.warn('The page could not be turned under the selection', error)
   }
-  session.pending = null
+  // On the new page the selection may already rest at the end again.
+  if (session.pending?.from === from) session.pending = null
   if (sessions.get(view) === session) scheduleRecheck(doc, session, from)
 }
 

@@ -135,6 +135,25 @@ test('the page turns once under a selection that rests at its end', async () => 
   await expect.poll(page).toBe(3)
 })
 
+test('a selection that leaves the end of the page turns it no more', async () => {
+  await pretend('Win32')
+  const reader = await openInFrame(book, { style: { pageTurnStyle: 'noAnimation' } })
+  const view = reader.view()
+  const selectToPageEnd = () => {
+    const { endContainer, endOffset } = view.lastLocation!.range!
+    select(reader, 'P1w2', 'P1w2').extend(endContainer, endOffset)
+  }
+  const page = () => view.lastLocation!.chapterLocation.current
+  selectToPageEnd()
+  await expect.poll(page, { interval: 10 }).toBe(2)
+  // The turn itself is not over yet.
+  selectToPageEnd()
+  await rest(500)
+  select(reader, 'P1w2', 'P2w3')
+  await rest(1000)
+  expect(page()).toBe(2)
+})
+
 test('a mouse that selects into the margin leaves the page where it is', async () => {
   await pretend('Win32')
   const reader = await openInFrame(book)
