@@ -28,6 +28,7 @@ function shapes(reader: ReaderFrame, fill: string): Element[] {
 
 const BLUE = 'rgba(59, 130, 246, 0.35)'
 const AMBER = 'rgba(212, 160, 23, 0.40)'
+const ROSE = 'rgba(244, 63, 94, 0.35)'
 const RIBBON = '#3b82f6'
 
 const NOTHING = { left: 0, right: 0, top: 0, bottom: 0 }
@@ -64,6 +65,7 @@ test('highlights follow the app and come back with their chapter', async () => {
   const reader = await openInFrame(book)
   const first = cfiOf(reader, 'One1w2', 'One1w9')
   const second = cfiOf(reader, 'One2w0')
+  const third = cfiOf(reader, 'One3w0')
   reader.send('loadHighlights', [
     { cfi: first, color: 'amber' },
     { cfi: 'epubcfi(/6/998!/4/2/1:0)', color: 'blue' },
@@ -90,11 +92,15 @@ test('highlights follow the app and come back with their chapter', async () => {
   await goToChapter(reader, 0)
   await expect.poll(area).toEqual(boxOf(findText(reader, 'One2w0')))
   await expect.poll(() => boxAround(reader, shapes(reader, BLUE))).toMatchObject({ top: text.top })
+  // After a change of translations everything is drawn anew.
+  await reader.view().setTranslationMode('off')
   reader.send('removeHighlight', { cfi: first })
-  reader.send('loadHighlights', [])
+  reader.send('loadHighlights', [{ cfi: third, color: 'rose' }])
+  await reader.caughtUp()
   await goToChapter(reader, 1)
   await goToChapter(reader, 0)
-  await expect.poll(() => [...shapes(reader, BLUE), ...shapes(reader, AMBER)]).toEqual([])
+  await expect.poll(() => shapes(reader, ROSE)).toHaveLength(1)
+  expect([...shapes(reader, BLUE), ...shapes(reader, AMBER)]).toEqual([])
 })
 
 test('bookmarks hang side by side in the order of the text', async () => {
