@@ -30,7 +30,7 @@ export type CommandTable = { [Name in keyof Commands]: (data: Commands[Name]) =>
 const commands: CommandTable = {
   prevPage,
   nextPage,
-  goToCfi: (cfi) => goToCfi(cfi),
+  goToCfi,
   goToHref,
   getCurrentLocation: sendCurrentLocation,
   changeStyle(style) {

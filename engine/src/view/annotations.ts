@@ -8,12 +8,13 @@ import { findPlace, goTo, resolveNavigation } from './navigation'
 import { type AnnotatedContent, annotatedContent, type Reading } from './reading'
 import { isBesideNote } from './taps'
 
-const RIBBON_PREFIX = 'nuvik-ribbon:'
-const SEARCH_PREFIX = 'tessary-search:'
+/** Sets the key of a bookmark's ribbon apart from a highlight at the same place. */
+export const RIBBON_KEY_PREFIX = 'nuvik-ribbon:'
+export const SEARCH_PREFIX = 'tessary-search:'
 const SEARCH_COLOR = '#39c5bbaa'
 
 /** Marks that lie under a tap without answering it. */
-const SILENT_PREFIXES = [SEARCH_PREFIX, RIBBON_PREFIX, READ_ALOUD_KEY_PREFIX, 'nuvik-lookup']
+const SILENT_PREFIXES = [SEARCH_PREFIX, RIBBON_KEY_PREFIX, READ_ALOUD_KEY_PREFIX, 'nuvik-lookup']
 
 interface AnnotationPlace {
   index: number
@@ -61,7 +62,7 @@ export async function addAnnotation(
   remove = false,
 ): Promise<AnnotationPlace | undefined> {
   const { value } = annotation
-  const prefix = [RIBBON_PREFIX, SEARCH_PREFIX].find((known) => value.startsWith(known)) ?? ''
+  const prefix = [RIBBON_KEY_PREFIX, SEARCH_PREFIX].find((known) => value.startsWith(known)) ?? ''
   // Awaited also because a new layer is attached only after the event that asks for its marks.
   const target = await resolveNavigation(reading, value.slice(prefix.length))
   if (!target) throw new Error(`No place in the book for the annotation ${value}`)
@@ -87,7 +88,7 @@ function draw(
     overlayer.add(value, place, Overlayer.outline, { color: SEARCH_COLOR })
     return
   }
-  const range = value.startsWith(RIBBON_PREFIX) ? pointDrawRange(doc, place) : place
+  const range = value.startsWith(RIBBON_KEY_PREFIX) ? pointDrawRange(doc, place) : place
   emit(view, 'draw-annotation', {
     draw: (drawing, options) => overlayer.add(value, range, drawing, options),
     annotation,

@@ -1,6 +1,7 @@
+import { wait } from '../paginator/animation'
 import { type Excerpt, type MatcherOptions, searchMatcher } from '../search'
 import { textWalker } from '../text-walker'
-import { addAnnotation } from './annotations'
+import { addAnnotation, SEARCH_PREFIX } from './annotations'
 import type { Annotation } from './events'
 import { getCFI } from './navigation'
 import type { Reading } from './reading'
@@ -54,7 +55,7 @@ export async function* search(
     for (const [section, { createDocument }] of book.sections.entries()) {
       if (!createDocument) continue
       // The page answers touches in between, and the app shows how far the search has come.
-      await new Promise((resolve) => setTimeout(resolve))
+      await wait(0)
       const hits = await hitsIn(section).catch((error): SearchHit[] => {
         console.warn(`Section ${section} cannot be searched:`, error)
         return []
@@ -77,7 +78,7 @@ export function clearSearch(reading: Reading): void {
 
 /** Hits of sections that are not on screen are drawn when their layer is made. */
 function outline(reading: Reading, index: number, hits: SearchHit[]): void {
-  const annotations = hits.map(({ cfi }) => ({ value: `tessary-search:${cfi}` }))
+  const annotations = hits.map(({ cfi }) => ({ value: SEARCH_PREFIX + cfi }))
   reading.searchResults.set(index, annotations)
   for (const annotation of annotations) draw(reading, annotation)
 }

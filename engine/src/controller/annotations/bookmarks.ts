@@ -1,11 +1,9 @@
 import { collapse, compare } from '../../epubcfi'
 import type { BookmarkItem } from '../../protocol'
 import type { DrawOptions, ExportedAnnotation } from '../../shared/renderer'
+import { RIBBON_KEY_PREFIX } from '../../view/annotations'
 import { shownChapters } from '../page'
 import { AnnotationRegistry } from './annotationRegistry'
-
-/** Sets the key of a bookmark's ribbon apart from a highlight at the same place. */
-export const RIBBON_KEY_PREFIX = 'nuvik-ribbon:'
 
 const bookmarks = new AnnotationRegistry('[Bookmark] register failed:')
 

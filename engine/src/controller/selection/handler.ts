@@ -93,7 +93,8 @@ function followNativeSelection(view: View, doc: Document, index: number): void {
 /** How a chapter is selected in; the last class is every system that is none of the others. */
 type SelectionPlatform = 'windows' | 'harmony' | 'apple' | 'android'
 
-function selectionPlatform({ platform, userAgent } = navigator): SelectionPlatform {
+function selectionPlatform(): SelectionPlatform {
+  const { platform, userAgent } = navigator
   if (platform.includes('Win')) return 'windows'
   if (userAgent.includes('Phone; OpenHarmony')) return 'harmony'
   return /Mac|iPhone|iPad/.test(platform) ? 'apple' : 'android'

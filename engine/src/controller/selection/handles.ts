@@ -1,5 +1,6 @@
 import { getDirection } from '../../paginator/chapter/direction'
 import type { ScreenPoint } from '../../protocol'
+import { addStyleOnce } from '../../shared/chapterRoot'
 import { visibleRects } from './sentenceFragment'
 
 export type SelectionEnd = 'start' | 'end'
@@ -60,12 +61,7 @@ const STYLE = `
  * measuring of its contents gets in their way.
  */
 export function makeHandles(doc: Document): Handles {
-  if (!doc.getElementById(STYLE_ID)) {
-    const style = doc.createElement('style')
-    style.id = STYLE_ID
-    style.textContent = STYLE
-    ;(doc.head ?? doc.documentElement).append(style)
-  }
+  addStyleOnce(doc, STYLE_ID, STYLE)
   return { start: makeHandle(doc, 'start'), end: makeHandle(doc, 'end') }
 }
 

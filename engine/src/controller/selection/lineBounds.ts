@@ -6,7 +6,7 @@ const MAX_TEXTS = 2048
 /** Lines in each direction, the nearest ones. */
 const MAX_LINES = 60
 /** Edges closer than this are one, and a line may reach into the sentence by as much. */
-export const SAME_EDGE = 0.5
+const SAME_EDGE = 0.5
 
 /** Towards which end of the text: a chapter that follows the sentence is read from its start on. */
 type Side = 'next' | 'prev'
@@ -41,11 +41,11 @@ export function collectNeighborBounds(doc: Document, side: Side, column: Column)
   return linesFrom(first, side, column).map((line) => (side === 'next' ? line.bottom : line.top))
 }
 
-/** Sorts edges and drops each one closer than `distance` to the one kept before it. */
-export function mergeEdges(edges: number[], distance: number): number[] {
+/** Sorts edges and keeps one of those that count as the same. */
+export function mergeEdges(edges: number[]): number[] {
   const kept: number[] = []
   for (const edge of edges.toSorted((a, b) => a - b)) {
-    if (kept.length === 0 || edge - kept.at(-1)! >= distance) kept.push(edge)
+    if (kept.length === 0 || edge - kept.at(-1)! >= SAME_EDGE) kept.push(edge)
   }
   return kept
 }

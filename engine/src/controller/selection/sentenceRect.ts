@@ -2,7 +2,7 @@ import { getDirection } from '../../paginator/chapter/direction'
 import type { SentenceViewportRect } from '../../protocol'
 import type { View } from '../../view'
 import { framePlacement, keepOnPage, toPagePoint } from '../frameGeometry'
-import { collectLineBounds, collectNeighborBounds, mergeEdges, SAME_EDGE } from './lineBounds'
+import { collectLineBounds, collectNeighborBounds, mergeEdges } from './lineBounds'
 import { getContextRoot, sentenceAround } from './sentence'
 import { getSentenceFragmentRect, type SentenceFragment } from './sentenceFragment'
 
@@ -40,7 +40,7 @@ export function getSentenceViewportRect(range: Range, view: View): SentenceViewp
     lineHeight: frame.scaleY * fragment.lineHeight,
     gap: frame.scaleY * fragment.gap,
     ...(lineBounds.length > 0 && {
-      lineBounds: mergeEdges(lineBounds, SAME_EDGE).map((y) => y / innerHeight),
+      lineBounds: mergeEdges(lineBounds).map((y) => y / innerHeight),
     }),
   }
 }

@@ -1,5 +1,6 @@
 import type { HLJSApi } from 'highlight.js'
 import { rewriteText } from '../../marks/rewriteText'
+import { wait } from '../../paginator/animation'
 import { CODE_MARK, isMarkSpan } from '../../shared/text/markSpan'
 import { shownChapters } from '../page'
 
@@ -34,7 +35,7 @@ export async function applyCodeHighlighting(theme: string, doc: Document): Promi
     return
   }
   for (let start = 0; start < listings.length; start += CHUNK) {
-    if (start) await new Promise((resolve) => setTimeout(resolve))
+    if (start) await wait(0)
     const chunk = listings.slice(start, start + CHUNK)
     rewriteText(doc, () => chunk.filter((listing) => highlight(hljs, listing)).length)
   }

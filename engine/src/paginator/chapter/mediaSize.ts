@@ -36,7 +36,7 @@ function sizeLimits(
     }
     return {
       'max-width': `${layout.width - margins}px`,
-      'max-height': ownLimit(element, 'maxHeight'),
+      'max-height': ownMaxHeight(element),
     }
   }
   if (writing.vertical) return { 'max-height': 'none' }
@@ -66,8 +66,8 @@ function sidesOf(cell: Element): number {
   return sides.reduce((sum, side) => sum + Number.parseFloat(side), 0)
 }
 
-function ownLimit(element: Element, property: 'maxHeight'): string {
-  const own = element.ownerDocument.defaultView?.getComputedStyle(element)[property]
+function ownMaxHeight(element: Element): string {
+  const own = element.ownerDocument.defaultView?.getComputedStyle(element).maxHeight
   return own && own !== 'none' && own !== '0px' ? own : '100%'
 }
 

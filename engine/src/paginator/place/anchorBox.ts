@@ -1,6 +1,7 @@
 import { pointDrawRange } from '../../point-anchor'
 import type { Anchor } from '../../shared/book'
 import { boxesOf, contentWalker } from '../../shared/contentBoxes'
+import { isElement } from '../../shared/nodeKinds'
 import { alongText, isHidden } from '../flow'
 import type { PaginatorState } from '../state'
 
@@ -51,7 +52,7 @@ function expandPoint(doc: Document, range: Range): Range | Element {
   const drawn = pointDrawRange(doc, range)
   if (!drawn.collapsed) return drawn
   const { startContainer: node, startOffset: offset } = range
-  if (node.nodeType === Node.ELEMENT_NODE) return node as Element
+  if (isElement(node)) return node
   const length = node.nodeValue?.length ?? 0
   const wider = range.cloneRange()
   if (offset + 1 < length) wider.setEnd(node, offset + 1)
@@ -64,6 +65,5 @@ function expandPoint(doc: Document, range: Range): Range | Element {
 function pictureBoxes(place: Range | Element): DOMRectList | [] {
   if (!isRange(place)) return []
   const start = place.startContainer
-  const isPicture = start.nodeType === Node.ELEMENT_NODE && !start.hasChildNodes()
-  return isPicture ? (start as Element).getClientRects() : []
+  return isElement(start) && !start.hasChildNodes() ? start.getClientRects() : []
 }
