@@ -70,7 +70,7 @@ function createSpeaker() {
     }
     started.on('error', giveUp)
     started.on('exit', (code, signal) => giveUp(new Error(`speech ended with ${signal ?? code}`)))
-    // Only now: listening would hold the process again.
+    // Last, since each `message` listener makes the channel hold the process again.
     started.unref()
     started.channel?.unref()
     return started
@@ -78,18 +78,19 @@ function createSpeaker() {
 
   return (text: string, voice: string, bitrate: number) => {
     const key = `${voice} ${bitrate} ${text}`
-    const known = said.get(key)
-    if (known) return known
-    const spoken = requests.request((id) => {
-      worker ??= start()
-      worker.send({ id, text, voice, bitrate })
-    })
-    const answer = withTimeout(spoken, ANSWER_MS, () => {
+    let spoken = said.get(key)
+    if (!spoken) {
+      spoken = requests.request((id) => {
+        worker ??= start()
+        worker.send({ id, text, voice, bitrate })
+      })
+      spoken.catch(() => said.delete(key))
+      said.set(key, spoken)
+      if (said.size > CACHED_ANSWERS) said.delete(said.keys().next().value!)
+    }
+    // Audio that comes later still serves the next request for the same text.
+    return withTimeout(spoken, ANSWER_MS, () => {
       throw new Error('speech took too long')
     })
-    answer.catch(() => said.delete(key))
-    said.set(key, answer)
-    if (said.size > CACHED_ANSWERS) said.delete(said.keys().next().value!)
-    return answer
   }
 }
