@@ -54,7 +54,7 @@ export function mergeNote(onCard: string, before: string, after: string): string
   // Whole lines only, or a short note would be found within the words of a longer one.
   const lines = `\n${card}\n`
   if (former && lines.includes(`\n${former}\n`)) {
-    return lines.replace(`\n${former}\n`, () => `\n${next}\n`).trim()
+    return lines.replace(`\n${former}\n`, () => (next ? `\n${next}\n` : '\n')).trim()
   }
   return [card, next].filter(Boolean).join('\n')
 }

@@ -75,6 +75,7 @@ test.each([
   ['a', '', 'new', 'a\nnew'],
   ['banana', 'a', 'b', 'banana\nb'],
   ['one\ntwo', 'one\ntwo', '', ''],
+  ['one\ntwo\nthree', 'two', '', 'one\nthree'],
   ['only here', 'same', 'same', 'only here'],
 ])('a card says %j when its word went from %j to %j', (onCard, before, after, merged) => {
   expect(mergeNote(onCard, before, after)).toBe(merged)
