@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { readFile, rename, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { Plugin } from 'vite'
@@ -31,7 +31,10 @@ export async function packFolder(folder: string): Promise<void> {
   await Promise.all(
     unpacked.map(async (name) => {
       const file = join(folder, name)
-      await writeFile(file + PACKED, await promisify(gzip)(await readFile(file), { level: 9 }))
+      // Renamed when whole: half a copy from a build that was stopped would be kept for good.
+      const draft = join(dirname(file), `.${basename(file)}.${process.pid}`)
+      await writeFile(draft, await promisify(gzip)(await readFile(file), { level: 9 }))
+      await rename(draft, file + PACKED)
     }),
   )
 }
