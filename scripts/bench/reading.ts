@@ -12,10 +12,10 @@ import {
   startReading,
   wordBox,
 } from '../../tests/journeys/steps/reading'
-import { buildSite, ROOT } from '../prepare.mjs'
+import { ROOT } from '../prepare.mjs'
 import { type BenchResult, median } from './bench'
 import { LONG_TASK_MS } from './gauges'
-import { ALL_CODE_LOADED_MS, serveSite } from './site'
+import { ALL_CODE_LOADED_MS, serveBuiltSite } from './site'
 
 const ROUNDS = 7
 const FRAME_MS = 1000 / 60
@@ -43,8 +43,7 @@ export async function measureReading(
 ): Promise<BenchResult[]> {
   const wanted = Object.entries(MEASUREMENTS).filter(([name]) => isWanted(name))
   if (!wanted.length) return []
-  buildSite()
-  const site = await serveSite(join(ROOT, 'dist'))
+  const site = await serveBuiltSite()
   const results: BenchResult[] = []
   try {
     for (const [name, measure] of wanted) {

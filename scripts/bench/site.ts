@@ -5,7 +5,7 @@ import type { Browser, Page } from 'playwright'
 import { build } from 'vite'
 import { createServer } from '../../server/app'
 import { builtSite } from '../../server/site'
-import { buildSite, ROOT } from '../prepare.mjs'
+import { buildSite, giveUp, ROOT } from '../prepare.mjs'
 import { type BenchResult, median } from './bench'
 
 const ROUNDS = 15
@@ -28,8 +28,7 @@ export async function measureSite(
   isWanted: (name: string) => boolean,
 ): Promise<BenchResult[]> {
   if (!Object.values(NAMES).some(isWanted)) return []
-  buildSite()
-  const app = await serveSite(join(ROOT, 'dist'))
+  const app = await serveBuiltSite()
   const bare = await serveSite(await buildBarePage())
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
   try {
@@ -130,7 +129,13 @@ async function buildBarePage(): Promise<string> {
   return outDir
 }
 
-export async function serveSite(folder: string): Promise<{ url: string; close: () => void }> {
+/** The site as users get it, built anew when a source has changed. */
+export function serveBuiltSite() {
+  if (!buildSite()) giveUp('The site could not be built: the lines above say why.')
+  return serveSite(join(ROOT, 'dist'))
+}
+
+async function serveSite(folder: string): Promise<{ url: string; close: () => void }> {
   const site = builtSite(folder).route('/', createServer({ forTests: true }))
   const server = serve({ fetch: site.fetch, port: 0, hostname: '127.0.0.1' })
   await new Promise((ready) => server.once('listening', ready))
