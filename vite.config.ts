@@ -7,7 +7,7 @@ import { engineModules } from './scripts/engineModules.ts'
 import { packedFiles } from './scripts/packedFiles.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
-import { DATABASE_DOOR, sharedChunks } from './scripts/sharedChunks.ts'
+import { DATABASE_BARREL, sharedChunks } from './scripts/sharedChunks.ts'
 import { standInServer } from './scripts/standInServer.ts'
 
 export default defineConfig({
@@ -32,9 +32,9 @@ export default defineConfig({
     rolldownOptions: {
       // Packing the built files takes longest, as it should.
       checks: { pluginTimings: false },
-      // Otherwise one import from the database's door brings every operation into the main script.
+      // Otherwise one import from the database's barrel brings every operation into the main script.
       treeshake: {
-        moduleSideEffects: [{ test: DATABASE_DOOR, sideEffects: false }],
+        moduleSideEffects: [{ test: DATABASE_BARREL, sideEffects: false }],
       },
       output: { codeSplitting: { groups: sharedChunks() } },
     },

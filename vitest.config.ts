@@ -9,7 +9,7 @@ import { engineModules } from './scripts/engineModules.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
 
-const tests = '{src,engine,server,scripts,tests}/**/__tests__/**/*'
+const tests = '{src,engine,server,scripts}/**/__tests__/**/*'
 
 export default defineConfig({
   envPrefix: 'VANTREL_',

@@ -55,7 +55,7 @@ export function installPackages() {
   const wanted = digest([readFileSync(join(ROOT, 'package-lock.json'))])
   if (readStamp(stamp) === wanted) return
   console.log('Installing packages …')
-  const { status } = run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  const { status } = run('npm', ['ci', '--loglevel=error'])
   if (status !== 0) {
     giveUp('The packages could not be installed: check the network connection, then try again.')
   }

@@ -1,7 +1,7 @@
 import type { Rolldown } from 'vite'
 
-/** Modules import the whole database from here, and the bundle keeps what they use of it. */
-export const DATABASE_DOOR = /[\\/]src[\\/]db[\\/]database\.ts$/
+/** All of the database is imported from this barrel, and the bundle keeps what is used of it. */
+export const DATABASE_BARREL = /[\\/]src[\\/]db[\\/]database\.ts$/
 
 /** The libraries of the main script, which every page has already. */
 const MAIN_LIBRARIES = /[\\/]node_modules[\\/](react|scheduler|dexie|@capacitor)/
@@ -19,7 +19,7 @@ export function sharedChunks(): Rolldown.CodeSplittingGroup[] {
   /** Whether a module can't run without a library that most screens do without. */
   function needsLibrary(id: string, context: Rolldown.ChunkingContext): boolean {
     if (id.includes('node_modules')) return !MAIN_LIBRARIES.test(id)
-    if (DATABASE_DOOR.test(id)) return false
+    if (DATABASE_BARREL.test(id)) return false
     const known = answers.get(id)
     if (known !== undefined) return known
     // Ends the walk where modules import each other.

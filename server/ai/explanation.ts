@@ -114,7 +114,7 @@ function readPos(line = ''): string {
   return Object.keys(POS_NAMES).find((pos) => POS_NAMES[pos]!.test(name)) ?? ''
 }
 
-/** The app shows no longer meaning, and none that ends as a sentence does. */
+/** The app hides a meaning that is longer than its limit or ends like a sentence. */
 function shortMeaning(line: string): string {
   const meaning = line.replace(/^[a-z]+\.\s*|["“”]|[。.！!？?\s]+["”]?$/g, '')
   const plain = withoutNotes(meaning)

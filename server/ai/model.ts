@@ -34,7 +34,7 @@ export function modelFromEnvironment(): ModelSettings | null {
   return baseUrl && model ? { baseUrl, model, apiKey } : null
 }
 
-/** The model's answer so far, again and again while it grows. Fails with an `AiRefusal` that tells nothing of the model's own error. */
+/** Yields the whole answer so far each time it grows. Fails with an `AiRefusal` that tells nothing of the model's own error. */
 export async function* streamModel(
   settings: ModelSettings,
   task: ModelTask,
