@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { DAY_MS } from '../../src/utils/time/days'
 import { buildEpub } from '../fixtures/epub'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { chooseFile, importBook, shelfTile, trashBook } from './steps/bookshelf'
@@ -59,7 +60,7 @@ test('a shorter retention purges at the next visit; a renamed book is known by i
   await expect(page.getByText('回收站是空的')).toBeVisible()
   const file = epub('Title in the file')
   const book = { author: '', filename: file.name, size: file.bytes.length, fileDropped: true }
-  const daysAgo = (days: number) => Date.now() - days * 86_400_000
+  const daysAgo = (days: number) => Date.now() - days * DAY_MS
   await page.getByRole('button', { name: '保留期，当前 30 天' }).click()
   await confirm(page, '7 天')
   await confirm(page, '完成')

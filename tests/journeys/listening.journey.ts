@@ -1,10 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
-import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { buildEpub } from '../fixtures/epub'
 import { becomePhone } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { importBook } from './steps/bookshelf'
 import { button } from './steps/locators'
+import { signIn } from './steps/lookup'
 import { bookIsShown, leaveBook, showControls } from './steps/reading'
 
 const TITLE = 'Four Lines'
@@ -35,10 +35,7 @@ async function signInToListen(page: Page) {
   await button(page, '登录后可朗读').click()
   await button(page, '去登录').click()
   await button(page, '登录').click()
-  await page.getByLabel('邮箱', { exact: true }).fill(TEST_ACCOUNTS[0]!.email)
-  await page.getByLabel('密码', { exact: true }).fill(TEST_ACCOUNTS[0]!.password)
-  await page.getByLabel('密码', { exact: true }).press('Enter')
-  await expect(button(page, '退出登录')).toBeVisible()
+  await signIn(page)
   await button(page, '返回').click()
 }
 

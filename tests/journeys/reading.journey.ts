@@ -3,6 +3,7 @@ import type { Card, EpubHighlight, EpubProgress, StagedWord } from '../../src/db
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
+import { lookupPanel } from './steps/lookup'
 import {
   bookIsShown,
   clickWord,
@@ -19,7 +20,6 @@ import {
 
 const PAGES = { epub_reading_mode: 'paginated' }
 
-const lookupPanel = (page: Page) => page.getByRole('region', { name: '查词' })
 const firstLabel = async (page: Page) => (await visibleLabels(page))[0]!
 
 async function dragOver(page: Page, label: string, word: string): Promise<void> {

@@ -1,8 +1,8 @@
 import { expect, type Page, test } from '@playwright/test'
-import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { shelfTile } from './steps/bookshelf'
 import { downloadBook, setVocabularySize, waitForCatalog } from './steps/bookstore'
 import { button, heading } from './steps/locators'
+import { signIn } from './steps/lookup'
 
 const row = (page: Page, title: string) => page.locator('.shared-list .row', { hasText: title })
 
@@ -19,30 +19,22 @@ async function chooseFromMenu(page: Page, name: string) {
   await page.getByRole('menuitem', { name, exact: true }).click()
 }
 
-/** On the open account page. */
-async function signIn(page: Page, { email, password }: (typeof TEST_ACCOUNTS)[number]) {
-  await button(page, '登录').click()
-  await page.getByLabel('邮箱', { exact: true }).fill(email)
-  await page.getByLabel('密码', { exact: true }).fill(password)
-  await page.keyboard.press('Enter')
-  await expect(button(page, '退出登录')).toBeVisible()
-}
-
 test.beforeAll(({ request }) => waitForCatalog(request))
 
 test("two readers recommend books and see each other's", async ({ page: first, browser }) => {
   await analyseBook(first, 'the-last-ferry', 'The Last Ferry')
   await chooseFromMenu(first, '推荐到众荐书目')
   await button(first, '去登录').click()
-  await signIn(first, TEST_ACCOUNTS[0]!)
+  await button(first, '登录').click()
+  await signIn(first)
   await first.goto('/#/book/1')
   await chooseFromMenu(first, '推荐到众荐书目')
   await button(first, '确认推荐').click()
   await expect(first.getByText('已推荐到众荐书目')).toBeVisible()
 
   const second = await (await browser.newContext()).newPage()
-  await second.goto('/#/settings/account')
-  await signIn(second, TEST_ACCOUNTS[1]!)
+  await second.goto('/#/settings/account?mode=login&expand=1')
+  await signIn(second, 1)
   await analyseBook(second, 'the-salt-road', 'The Salt Road')
   await second.goto('/#/bookshelf')
   await button(second, '推荐').click()
