@@ -4,6 +4,7 @@ import {
   UNKNOWN_TITLE,
 } from '../../db/books/bookFiles'
 import { type Book, type BookFormat, bookFormatOf } from '../../db/database'
+import { fileInputAccept } from '../../ui/controls/useFilePicker'
 import { readBookImportMetadata } from '../import/epubImport'
 import { isSameFile, restoreWithFile } from '../import/importBook'
 
@@ -57,7 +58,7 @@ function isSameTitleAndAuthor(a: Named, b: Named): boolean {
 function pickRestoreFile(format: BookFormat): Promise<File | undefined> {
   const input = Object.assign(document.createElement('input'), {
     type: 'file',
-    accept: ACCEPTED_FILES[format],
+    accept: fileInputAccept(ACCEPTED_FILES[format]),
     hidden: true,
   })
   document.body.append(input)

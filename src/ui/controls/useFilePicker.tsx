@@ -15,7 +15,7 @@ export function useFilePicker({ accept, multiple, onPick }: FilePickerOptions) {
       ref={inputRef}
       type="file"
       hidden
-      accept={isApplePhone() ? undefined : accept}
+      accept={fileInputAccept(accept)}
       multiple={multiple}
       onChange={({ currentTarget }) => {
         const [first, ...others] = currentTarget.files ?? []
@@ -28,8 +28,13 @@ export function useFilePicker({ accept, multiple, onPick }: FilePickerOptions) {
   return { input, open: () => inputRef.current?.click() }
 }
 
-/** There the file dialog greys out every file whose ending the system doesn't know. */
-function isApplePhone(): boolean {
+/**
+ * What a file input may ask for on this device: nothing on Apple's phones, whose file dialog greys out
+ * every file whose ending the system doesn't know.
+ */
+export function fileInputAccept(accept = ''): string {
   const { userAgent, maxTouchPoints } = navigator
-  return /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes('Mac OS') && maxTouchPoints > 1)
+  const isApplePhone =
+    /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes('Mac OS') && maxTouchPoints > 1)
+  return isApplePhone ? '' : accept
 }
