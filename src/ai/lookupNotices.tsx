@@ -48,10 +48,7 @@ export function LookupInlineError({
 
 /** Stands in place of an answer that the server gives to signed-in users only. */
 export function AiSignInNotice() {
-  const signIn = () => {
-    const from = getCurrentPath()
-    navigateTo(`${ROUTES.settingsAccount}?mode=login&expand=1`, { state: { from } })
-  }
+  const signIn = () => navigateTo(ROUTES.signIn('login'), { state: { from: getCurrentPath() } })
   const message = getSession() ? '登录已失效，请重新登录' : '该功能需要登录后使用'
   return <LookupInlineError message={message} actionLabel="去登录" onAction={signIn} />
 }

@@ -32,8 +32,7 @@ export function BookDetailBody({ book, progress, report }: BookDetailBodyProps) 
   const archive = useLiveStoreQuery(() => getBookArchive(book.id), [book.id], undefined)
   const [archiveOpen, setArchiveOpen] = useState(false)
   const canSegment = bookFormatOf(book) === 'epub' && !isTrashed(book) && !book.fileDropped
-  const startTest = () =>
-    navigateTo(`${ROUTES.vocabTest}?returnTo=${encodeURIComponent(ROUTES.bookDetail(book.id))}`)
+  const startTest = () => navigateTo(ROUTES.vocabTestBefore(ROUTES.bookDetail(book.id)))
 
   return (
     <div className="column num">

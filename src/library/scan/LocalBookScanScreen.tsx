@@ -98,10 +98,7 @@ export function LocalBookScanScreen() {
 
 function ScanError({ state: { error, phase }, scan }: ScanProps) {
   if (!error) return null
-  const signIn = () =>
-    navigateTo(`${ROUTES.settingsAccount}?mode=login&expand=1`, {
-      state: { from: ROUTES.bookScan },
-    })
+  const signIn = () => navigateTo(ROUTES.signIn('login'), { state: { from: ROUTES.bookScan } })
   const actions = (
     <>
       {error.action === 'login' && (

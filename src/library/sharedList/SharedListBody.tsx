@@ -3,7 +3,6 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { SearchField } from '../../ui/controls/TextField'
-import { openVocabTest } from '../store/storeRoutes'
 import { BookRowsSkeleton } from '../store/storeSkeletons'
 import { SharedBookSection, SharedLeaderboard } from './SharedBookViews'
 import type { SharedBookEntry, SharedBookGroup } from './sharedGroups'
@@ -58,7 +57,11 @@ export function SharedListBody(props: SharedListBodyProps) {
         title="测一下词汇量，这些书就能按你的水平标好档位"
         text={['众荐书目里的每本书都会算出', '「你能读懂多少」']}
       >
-        <Button small variant="primary" onClick={() => openVocabTest(ROUTES.bookstoreShared)}>
+        <Button
+          small
+          variant="primary"
+          onClick={() => navigateTo(ROUTES.vocabTestBefore(ROUTES.bookstoreShared))}
+        >
           去测试
         </Button>
       </StateMessage>

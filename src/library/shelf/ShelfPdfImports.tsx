@@ -32,9 +32,7 @@ export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsP
   function signIn(): void {
     closeOcrPanel()
     intake.hideLoginPrompt()
-    navigateTo(`${ROUTES.settingsAccount}?mode=login&expand=1`, {
-      state: { from: ROUTES.bookshelf },
-    })
+    navigateTo(ROUTES.signIn('login'), { state: { from: ROUTES.bookshelf } })
   }
 
   return (

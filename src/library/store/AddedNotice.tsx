@@ -3,7 +3,12 @@ import { navigateTo, useRouteState } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
-import type { BookstoreNotice } from './storeRoutes'
+
+/** Travels here in the route state after a download. */
+export interface BookstoreNotice {
+  bookId: number
+  title: string
+}
 
 const NOTICE_MS = 6000
 

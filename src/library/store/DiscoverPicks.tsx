@@ -11,7 +11,6 @@ import type { CatalogBook } from '../catalog/catalogFiles'
 import { pickDiscoverBooks } from '../catalog/fitOrder'
 import { CatalogBookTile } from './CatalogBookTile'
 import { ReadabilityBandsSheet } from './ReadabilityBandsSheet'
-import { openVocabTest } from './storeRoutes'
 
 interface DiscoverPicksProps {
   books: CatalogBook[]
@@ -40,7 +39,7 @@ function VocabTestPrompt() {
     <button
       type="button"
       className="card discover-card"
-      onClick={() => openVocabTest(ROUTES.bookstore)}
+      onClick={() => navigateTo(ROUTES.vocabTestBefore(ROUTES.bookstore))}
     >
       <span className="row-main">
         <b>做完词汇量测试，按你的水平选书</b>

@@ -1,9 +1,9 @@
+import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { formatCount } from '../../utils/text/formatCount'
 import { COVERAGE_BANDS, type CoverageBand } from '../../vocab/coverage/coverageBands'
-import { openVocabTest } from './storeRoutes'
 
 interface ReadabilityBandsSheetProps {
   open: boolean
@@ -27,7 +27,7 @@ export function ReadabilityBandsSheet({
   const size = baselineSize ? ` ${formatCount(Math.round(baselineSize))} 词` : ''
   const retest = () => {
     onClose()
-    openVocabTest(ROUTES.bookstore)
+    navigateTo(ROUTES.vocabTestBefore(ROUTES.bookstore))
   }
   return (
     <Sheet open={open} title="你的可读性档位" onClose={onClose}>

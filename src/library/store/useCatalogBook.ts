@@ -10,7 +10,7 @@ import {
   downloadToShelf,
 } from '../catalog/catalogDownload'
 import type { CatalogBook } from '../catalog/catalogFiles'
-import type { BookstoreNotice } from './storeRoutes'
+import type { BookstoreNotice } from './AddedNotice'
 
 export interface CatalogBookData {
   book: CatalogBook

@@ -84,6 +84,10 @@ export const ROUTES = {
   bookstoreRecommend: '/bookstore/list?view=recommend',
   bookstoreAllBooks: '/bookstore/list?view=all',
   bookstoreCollections: '/bookstore/list?view=collections',
+  /** The vocabulary test, which leads on to `path`. */
+  vocabTestBefore: (path: string) => `/vocab-test?returnTo=${encodeURIComponent(path)}`,
+  /** The account screen with its form open. */
+  signIn: (mode: 'login' | 'register') => `/settings/account?mode=${mode}&expand=1`,
 } as const
 
 /** The screen that the router shows for a path, with the ids in it; undefined when there is none. */

@@ -83,9 +83,7 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
       if (bookId === null) return
       rememberPendingAction('tts', bookId)
       setOverlay(null)
-      navigateTo(`${ROUTES.settingsAccount}?mode=register&expand=1`, {
-        state: { from: ROUTES.epubReader(bookId) },
-      })
+      navigateTo(ROUTES.signIn('register'), { state: { from: ROUTES.epubReader(bookId) } })
     },
     saveSentence(): void {
       if (!snapshot.sentence || bookId === null || bookTitle === undefined) return

@@ -34,11 +34,10 @@ export function DailyShortScreen() {
     generate: useShortGeneration(daily),
     read: () => article && openArticle(article, ROUTES.shorts),
     retry: daily.retry,
-    testVocabulary: () =>
-      navigateTo(`${ROUTES.vocabTest}?returnTo=${encodeURIComponent(ROUTES.shorts)}`),
+    testVocabulary: () => navigateTo(ROUTES.vocabTestBefore(ROUTES.shorts)),
     signIn() {
       rememberPendingAction('story')
-      navigateTo(`${ROUTES.settingsAccount}?mode=register&expand=1`, FROM_HERE)
+      navigateTo(ROUTES.signIn('register'), FROM_HERE)
     },
   }
 
