@@ -8,9 +8,9 @@ import { CodeField, EmailField, ErrorLine, PasswordField, PhoneField } from './f
 import { type EmailMode, type SignIn, useSignIn } from './useSignIn'
 
 interface SignInPanelProps {
-  initialMode?: EmailMode
-  onExpandedChange: (expanded: boolean) => void
-  onAuthenticated: () => void
+  initialMode: EmailMode
+  /** Also called when the user has signed in. */
+  onClose: () => void
 }
 
 const METHODS = [
@@ -28,19 +28,13 @@ const TEXTS = {
 }
 
 /** Signing in or creating an account, by e-mail or by mobile number. */
-export function SignInPanel({
-  initialMode = 'login',
-  onExpandedChange,
-  onAuthenticated,
-}: SignInPanelProps) {
-  const signIn = useSignIn(initialMode, onAuthenticated)
+export function SignInPanel({ initialMode, onClose }: SignInPanelProps) {
+  const signIn = useSignIn(initialMode, onClose)
   const { form, method } = signIn
   const texts = TEXTS[signIn.action]
   return (
     <AuthScreen
-      corner={
-        <IconButton icon="chevron-down" label="收起登录" onClick={() => onExpandedChange(false)} />
-      }
+      corner={<IconButton icon="chevron-down" label="收起登录" onClick={onClose} />}
       title={texts.title}
       intro={method === 'phone' ? '未注册的手机号将自动创建账号' : undefined}
       onSubmit={signIn.submit}
