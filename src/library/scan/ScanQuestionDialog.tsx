@@ -1,18 +1,16 @@
-import { pageText } from '../../platform/pageTexts/pageText'
-import { usePageTexts } from '../../platform/pageTexts/pageTextStore'
-import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { usePageText } from '../../platform/pageTexts/usePageText'
+import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
 import type { ScanQuestion } from './scanState'
 import type { BookScan } from './useLocalBookScan'
 
-const HARMLESS = { open: true, confirmColor: 'var(--primary)', cancelColor: 'var(--text-sec)' }
-
 export function ScanQuestionDialog({ question, scan }: { question: ScanQuestion; scan: BookScan }) {
-  const texts = usePageTexts()
+  const text = usePageText('bookScan')
   switch (question.kind) {
     case 'permission':
       return (
         <ConfirmDialog
           {...HARMLESS}
+          open
           title="允许 Vantrel 访问所有文件？"
           message="扫描本地书籍需要在全盘范围查找 EPUB / TXT 文件。点「去开启」后在系统页面打开「所有文件访问」开关，返回本页会自动开始扫描。"
           confirmLabel="去开启"
@@ -24,7 +22,8 @@ export function ScanQuestionDialog({ question, scan }: { question: ScanQuestion;
       return (
         <ConfirmDialog
           {...HARMLESS}
-          title={pageText(texts, 'bookScan', 'ocrConfirmTitle', '确认识别这些 PDF？')}
+          open
+          title={text('ocrConfirmTitle', '确认识别这些 PDF？')}
           message={`${question.files.size} 份 PDF，共 ${question.pages} 页`}
           confirmLabel="开始识别"
           onConfirm={() => scan.confirmOcrImport(question.files)}
@@ -35,6 +34,7 @@ export function ScanQuestionDialog({ question, scan }: { question: ScanQuestion;
       return (
         <ConfirmDialog
           {...HARMLESS}
+          open
           title="恢复回收站中的书籍？"
           message={`勾选中 ${question.count} 本在回收站。恢复会把它们移回书架（源文件已删除的用本地文件补回）。`}
           confirmLabel="恢复"

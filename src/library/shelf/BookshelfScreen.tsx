@@ -8,7 +8,7 @@ import { Banner } from '../../ui/controls/Banner'
 import { Checkbox } from '../../ui/controls/Checkbox'
 import { ScrollView } from '../../ui/controls/ScrollView'
 import { FilterTabs } from '../../ui/controls/SegmentedControl'
-import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { BookshelfSkeleton } from '../../ui/skeletons/tabPages'
 import { ContinueReadingCard } from './ContinueReadingCard'
@@ -121,12 +121,11 @@ export function BookshelfScreen() {
       )}
       {isCurrent && collision && (
         <ConfirmDialog
+          {...HARMLESS}
           open
           title="已在回收站"
           message={`《${collision.book.title}》在回收站中，是否恢复到书架？`}
           confirmLabel="恢复"
-          confirmColor="var(--primary)"
-          cancelColor="var(--text-sec)"
           onConfirm={() => intake.handleConfirmTrashRestore(collision)}
           onCancel={intake.handleCancelTrashRestore}
         />

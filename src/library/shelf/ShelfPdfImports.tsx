@@ -8,7 +8,7 @@ import { resolveOcrRename } from '../../ai/ocr/ocrResult'
 import { closeOcrPanel, type OcrImportState, openOcrPanel } from '../../ai/ocr/ocrState'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
-import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
 import { errorMessage } from '../../utils/errorMessage'
 import type { PdfIntake } from './usePdfIntake'
 
@@ -17,8 +17,6 @@ interface ShelfPdfImportsProps {
   intake: PdfIntake
   onError: (message: string) => void
 }
-
-const HARMLESS = { confirmColor: 'var(--primary)', cancelColor: 'var(--text-sec)' }
 
 /** The PDFs that are being recognised: their bar, notices, sheet and questions. */
 export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsProps) {

@@ -4,7 +4,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { usePageText } from '../../platform/pageTexts/usePageText'
 import { Button } from '../../ui/controls/Button'
 import { ProgressBar } from '../../ui/controls/Progress'
-import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
 import { formatMegabytes } from '../../utils/byteSize'
 import { factLine } from '../../utils/text/factLine'
 import { type CatalogBookData, useBookDownload } from './useCatalogBook'
@@ -58,12 +58,11 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
         {download.phase === 'error' ? '重试' : label}
       </Button>
       <ConfirmDialog
+        {...HARMLESS}
         open={asking}
         title="该书在回收站"
         message={`《${book.title}》已在回收站中，恢复后书籍会回到书架。`}
         confirmLabel="恢复"
-        confirmColor="var(--primary)"
-        cancelColor="var(--text-sec)"
         onConfirm={() => {
           setAsking(false)
           start()

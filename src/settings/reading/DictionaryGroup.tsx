@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { MdictDictRecord } from '../../dictionary/mdict/mdictStore'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
-import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
 import { formatCount } from '../../utils/text/formatCount'
 import { useImportedDictionary } from './useImportedDictionary'
 
@@ -55,6 +55,7 @@ export function DictionaryGroup() {
       {mdxPicker.input}
       {mddPicker.input}
       <ConfirmDialog
+        {...HARMLESS}
         open={promptOpen}
         title="要补上 .mdd 资源包吗？"
         message={
@@ -65,9 +66,7 @@ export function DictionaryGroup() {
           </>
         }
         confirmLabel="现在补上"
-        confirmColor="var(--primary)"
         cancelLabel="稍后再说"
-        cancelColor="var(--text-sec)"
         onConfirm={() => {
           setPromptOpen(false)
           setTimeout(mddPicker.open, PICKER_DELAY_MS)

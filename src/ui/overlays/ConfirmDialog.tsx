@@ -23,6 +23,9 @@ interface ConfirmDialogProps {
   onBack?: () => void
 }
 
+/** For a question whose "yes" deletes nothing. */
+export const HARMLESS = { confirmColor: 'var(--primary)', cancelColor: 'var(--text-sec)' }
+
 export function ConfirmDialog({
   open,
   title,
