@@ -56,8 +56,7 @@ function CatalogBookPage({ id }: { id: string }) {
 function BookDescription({ book }: { book: CatalogBook }) {
   const { title, author, blurb, difficulty, sourceUrl } = book
   const source = BOOK_SOURCE_NAMES.get(book.source) ?? book.source
-  // A shorter piece would read "0 千词".
-  const length = book.wordCount >= 500 ? formatWordCountZh(book.wordCount) : ''
+  const length = formatWordCountZh(book.wordCount)
   return (
     <article className="store-book">
       <header>
