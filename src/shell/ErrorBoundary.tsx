@@ -3,7 +3,7 @@ import { Button } from '../ui/controls/Button'
 
 interface ErrorBoundaryProps {
   children: ReactNode
-  /** A new path leaves the error behind. */
+  /** A change of path clears the error. */
   path?: string
 }
 

@@ -26,7 +26,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
   },
 ]
 
-/** Runs once with the app; the returned function takes back what has not begun. */
+/** Runs once with the app; the returned function cancels what has not begun. */
 export function startTasks(): () => void {
   const uninstallBridge = installFileIntentBridge()
   const timers = DELAYED_TASKS.map(({ afterMs, run }) =>

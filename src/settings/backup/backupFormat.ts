@@ -194,7 +194,10 @@ export function cardKeyOf(deckName = '', front = ''): string {
   return `${deckName}::${front}`
 }
 
-/** A copy of the named fields in the given order, without those that the row lacks; JSON has null for NaN. */
+/**
+ * A copy of the named fields, in their order, without those that the row lacks. Null counts as lacking,
+ * since JSON writes it for NaN.
+ */
 export function pickFields<Row, Field extends keyof Row>(
   row: Row,
   fields: readonly Field[],

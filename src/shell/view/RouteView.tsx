@@ -57,7 +57,8 @@ export function RouteView() {
     else layers.current.delete(path)
   })
   const { fade, startFade } = useTabFade(layers)
-  const mounted = useMountedTabs(currentTab(pathname, location.state))
+  const tab = currentTab(pathname, location.state)
+  const mounted = useMountedTabs(tab)
   useTabWarmUp(layers, pathname)
   usePageTransition(contentRef, pathname, startFade)
 
@@ -74,21 +75,18 @@ export function RouteView() {
         }}
       >
         <RouterSync />
-        {tabPages.map(({ path, page }) => {
-          const current = path === currentTab(pathname, location.state)
-          return (
-            <TabPageLayer
-              key={path}
-              path={path}
-              visible={current || path === fade?.from || path === fade?.to}
-              ariaHidden={!current}
-              zIndex={zIndexIn(fade, path)}
-              registerEl={registerEl}
-            >
-              {mounted.has(path) && page}
-            </TabPageLayer>
-          )
-        })}
+        {tabPages.map(({ path, page }) => (
+          <TabPageLayer
+            key={path}
+            path={path}
+            visible={[tab, fade?.from, fade?.to].includes(path)}
+            ariaHidden={path !== tab}
+            zIndex={zIndexIn(fade, path)}
+            registerEl={registerEl}
+          >
+            {mounted.has(path) && page}
+          </TabPageLayer>
+        ))}
         <Suspense fallback={null}>{matchRoutes(routes, location) && <RoutedScreen />}</Suspense>
       </div>
     </TabLayout>

@@ -4,8 +4,8 @@ const CHECK_EVERY_MS = 500
 const SKELETON_IN_VIEW = '[data-page-skeleton]:not([inert] *)'
 
 /**
- * Runs `run` once the page in view has its content, from which it would take time on a slow phone.
- * Returns what cancels it.
+ * Runs `run` once the page in view has its content, whose loading it would slow down on a slow phone.
+ * The returned function cancels it.
  */
 export function whenPageHasContent(run: () => void): () => void {
   const timer = setInterval(() => {

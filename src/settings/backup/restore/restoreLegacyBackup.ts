@@ -80,7 +80,7 @@ export async function restoreLegacyBackup(
   })
 
   invalidateMediaUrls(formerMedia.map(String))
-  // Another book may have the same id now.
+  // The new books have other ids, so nothing else would drop what was made from the former files.
   for (const id of formerBooks) dropBookCaches(id)
   restoreTheme(theme)
   return {
