@@ -47,11 +47,13 @@ export interface ForecastDay {
 const FORECAST_DAYS = 30
 const HEATMAP_MONTHS = 6
 
-export const studyStatsCache = createKeyedPrefetchCache<undefined, StudyStats>({
+/** The statistics of the day whose key is asked for. */
+export const studyStatsCache = createKeyedPrefetchCache({
   name: 'studyStats',
-  keyOf: () => 'all',
+  keyOf: (today: string) => today,
   stampOf: studyStatsStamp,
   load: () => loadStudyStats(),
+  maxSlots: 1,
 })
 
 export async function loadStudyStats(): Promise<StudyStats> {

@@ -11,6 +11,7 @@ import { Icon } from '../../ui/icons/Icon'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { ReviewStatsSkeleton } from '../../ui/skeletons/stats'
 import { useLoaded } from '../../ui/useLoaded'
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { BoardSummary } from './BoardSummary'
 import { HardWordRow } from './HardWordRow'
 import {
@@ -93,12 +94,14 @@ export function ReviewStatsPage() {
 
 /** Undefined until the first comparison has ended, null when the latest one has failed. */
 function useBoardChanges(ranking: DifficultCardStat[] | null): BoardChanges | null | undefined {
+  const today = useTodayKey()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each day is compared with the one before
   const compare = useCallback(async () => {
     if (!ranking) return undefined
     return updateHardWordBoard(ranking.map(({ cardId }) => cardId)).catch((error) => {
       console.warn('[ReviewStatsPage] 榜单快照失败（忽略）', error)
       return null
     })
-  }, [ranking])
+  }, [ranking, today])
   return useLoaded(compare, 'ReviewStatsPage', { keepValue: true }).value
 }
