@@ -277,8 +277,7 @@ export class ListenLoop {
 
   async #savePosition(position: TtsPosition): Promise<void> {
     if (this.bookId === null) return
-    await saveTtsPosition(this.bookId, position)
-    this.hasProgress.set(true)
+    if (await saveTtsPosition(this.bookId, position)) this.hasProgress.set(true)
   }
 }
 

@@ -18,9 +18,9 @@ export async function loadTtsPosition(bookId: number): Promise<TtsPosition | nul
   return parseTtsPosition(book?.ttsPosition)
 }
 
-export async function saveTtsPosition(bookId: number, position: TtsPosition): Promise<void> {
-  if (!isValidTtsPosition(position)) return
-  await storeTtsPosition(bookId, serializeTtsPosition(position))
+/** False when it was not stored: a book whose first page was never left has no record to hold it. */
+export async function saveTtsPosition(bookId: number, position: TtsPosition): Promise<boolean> {
+  return isValidTtsPosition(position) && storeTtsPosition(bookId, serializeTtsPosition(position))
 }
 
 export async function clearTtsPosition(bookId: number): Promise<void> {
@@ -28,8 +28,8 @@ export async function clearTtsPosition(bookId: number): Promise<void> {
 }
 
 /** Stored with the place in the book: a change of the book's own record would store its whole file anew. */
-async function storeTtsPosition(bookId: number, ttsPosition: string): Promise<void> {
-  await db.epubProgress.update(bookId, { ttsPosition }).catch(logFailure)
+async function storeTtsPosition(bookId: number, ttsPosition: string): Promise<boolean> {
+  return Boolean(await db.epubProgress.update(bookId, { ttsPosition }).catch(logFailure))
 }
 
 export function ttsAnchorOf(text: string): string {

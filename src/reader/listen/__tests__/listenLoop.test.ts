@@ -72,10 +72,12 @@ test('only the third failure in a row stops the listening', async () => {
 })
 
 test.each([
-  ['the last sentence leaves nothing to go on with', (_: ListenLoop) => {}, false],
-  ['a stop before it keeps the place', (loop: ListenLoop) => loop.stop(), true],
-])('%s', async (_, onSecond, isKept) => {
-  await savePosition('')
+  ['the last sentence leaves nothing to go on with', true, (_: ListenLoop) => {}, false],
+  ['a stop before it keeps the place', true, (loop: ListenLoop) => loop.stop(), true],
+  ['a book without a place keeps none', false, (loop: ListenLoop) => loop.stop(), false],
+])('%s', async (_, hasPlace, onSecond, isKept) => {
+  await db.epubProgress.clear()
+  if (hasPlace) await savePosition('')
   const { loop, stopped } = listenTo(['one', 'two'])
   vi.mocked(speakSentence).mockImplementation(async (text) => {
     if (text === 'two') onSecond(loop)
@@ -83,6 +85,7 @@ test.each([
   })
   loop.startHere()
   await stopped()
+  await db.epubProgress.count()
   await waitFor(async () => {
     const { ttsPosition } = (await db.epubProgress.get(BOOK_ID)) ?? {}
     expect([Boolean(ttsPosition), loop.hasProgress.get()]).toEqual([isKept, isKept])
