@@ -57,11 +57,7 @@ export function SharedBooksScreen() {
   return (
     <div className="page">
       <SubPageHeader title="众荐书目" onBack={goBack} />
-      <ScrollView
-        wrapperTag="main"
-        className="page-body"
-        contentClassName="page-column shared-list"
-      >
+      <ScrollView className="page-body" contentClassName="page-column shared-list">
         {groups.length === 0 && fallback}
         <SharedListBody
           list={list}

@@ -56,8 +56,7 @@ export function BookshelfScreen() {
         onPick={intake.importBookFile}
       />
       <ScrollView
-        wrapperTag="main"
-        wrapperRef={scrollRef}
+        ref={scrollRef}
         className="page-body above-tabs shelf-body"
         contentClassName="column-wide"
       >
