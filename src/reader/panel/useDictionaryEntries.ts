@@ -16,47 +16,40 @@ import { useLoaded } from '../../ui/useLoaded'
 
 export interface DictionaryEntries extends Omit<DictLookupResult, 'primary'> {
   loading: boolean
-  notFound: boolean
   /** The senses of each headword's first entry. */
   posGroupsByHeadword: ReadonlyMap<string, PosGroup[]>
 }
 
 const NO_ENTRIES: DictionaryEntries = {
   loading: false,
-  notFound: false,
   allEntries: [],
   pronByHeadword: Object.create(null),
   posGroupsByHeadword: new Map(),
 }
 const LOADING = { ...NO_ENTRIES, loading: true }
-const NOT_FOUND = { ...NO_ENTRIES, notFound: true }
 
 /**
- * The built-in dictionary's entries for a selected word; a new `nonce` looks it up again. With
- * `force` but not `enabled`, the lookup runs without being counted for the book.
+ * The built-in dictionary's entries for a selected word, none for several words. A new `nonce`
+ * looks the word up again. Each lookup counts for the book.
  */
 export function useDictionaryEntries(
-  word: string | null | undefined,
-  bookId: number | null | undefined,
+  selection: string,
+  bookId: number,
   nonce = 0,
-  enabled = true,
-  force = false,
 ): DictionaryEntries {
-  const selection = enabled || force ? (word ?? '') : ''
   const key = /\s/.test(selection.trim()) ? '' : firstSelectedWord(selection)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: either of them asks for a lookup of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same word can be looked up again
   const lookUp = useCallback(
     async (signal: AbortSignal) => {
       if (key && !isDictReady()) await ensureDictReady()
       return key && !signal.aborted ? lookupWord(key) : undefined
     },
-    [key, nonce, enabled],
+    [key, nonce],
   )
   const { value: result } = useLoaded(lookUp, 'dictionaryLookup')
   const entries = useMemo(() => result && toEntries(result, key), [result, key])
 
   const countLookup = useEffectEvent(() => {
-    if (!enabled || !bookId) return
     // An opening quotation mark can look like an apostrophe.
     recordWordLookup(key.replace(/^'/, ''), bookId).catch((error) =>
       console.warn('[dictionaryLookup]', error),
@@ -66,12 +59,11 @@ export function useDictionaryEntries(
     if (result?.primary) countLookup()
   }, [result])
 
-  if (!key) return selection ? NOT_FOUND : NO_ENTRIES
-  return entries ?? LOADING
+  return key ? (entries ?? LOADING) : NO_ENTRIES
 }
 
 function toEntries(
-  { primary, allEntries: found, pronByHeadword }: DictLookupResult,
+  { allEntries: found, pronByHeadword }: DictLookupResult,
   key: string,
 ): DictionaryEntries {
   const allEntries = entriesAsWritten(found, key)
@@ -80,11 +72,5 @@ function toEntries(
     if (!posGroupsByHeadword.has(headword))
       posGroupsByHeadword.set(headword, mainSensesFirst(entry))
   }
-  return {
-    loading: false,
-    notFound: !primary && allEntries.length === 0,
-    allEntries,
-    pronByHeadword,
-    posGroupsByHeadword,
-  }
+  return { loading: false, allEntries, pronByHeadword, posGroupsByHeadword }
 }
