@@ -1,33 +1,32 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { clamp } from '../../../utils/clamp'
+import './readerSlider.css'
 
 interface ReaderSliderProps {
   ariaLabel: string
+  /** From 0 to 100. */
   value: number
   onChange: (value: number) => void
-  min?: number
-  max?: number
-  step?: number
 }
 
-export function ReaderSlider({ min = 0, max = 100, step = 1, value, ...props }: ReaderSliderProps) {
+export function ReaderSlider({ ariaLabel, value, onChange }: ReaderSliderProps) {
   const trackRef = useRef<HTMLDivElement>(null)
-  const change = (next: number) => props.onChange(clamp(next, min, max))
+  const change = (next: number) => onChange(clamp(next, 0, 100))
 
   function followPointer({ currentTarget, pointerId, clientX }: PointerEvent): void {
     if (!trackRef.current || !currentTarget.hasPointerCapture(pointerId)) return
     const { left, width } = trackRef.current.getBoundingClientRect()
-    change(Math.round((min + ((clientX - left) / width) * (max - min)) / step) * step)
+    change(Math.round(((clientX - left) / width) * 100))
   }
 
   function followKey(event: KeyboardEvent): void {
     const next = {
-      ArrowLeft: value - step,
-      ArrowDown: value - step,
-      ArrowRight: value + step,
-      ArrowUp: value + step,
-      Home: min,
-      End: max,
+      ArrowLeft: value - 1,
+      ArrowDown: value - 1,
+      ArrowRight: value + 1,
+      ArrowUp: value + 1,
+      Home: 0,
+      End: 100,
     }[event.key]
     if (next === undefined) return
     event.preventDefault()
@@ -38,12 +37,12 @@ export function ReaderSlider({ min = 0, max = 100, step = 1, value, ...props }: 
     <div
       role="slider"
       tabIndex={0}
-      aria-label={props.ariaLabel}
-      aria-valuemin={min}
-      aria-valuemax={max}
+      aria-label={ariaLabel}
+      aria-valuemin={0}
+      aria-valuemax={100}
       aria-valuenow={value}
       className="reader-slider"
-      style={{ '--value': `${((value - min) / (max - min)) * 100}%` } as CSSProperties}
+      style={{ '--value': `${value}%` } as CSSProperties}
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId)
         followPointer(event)
