@@ -15,8 +15,6 @@ interface MonthCalendarProps {
   onShow: (month: CalendarMonth) => void
   canGoBack?: boolean
   canGoForward?: boolean
-  /** Disables the whole head. */
-  disabled?: boolean
   /** A further button at the end of the head. */
   action?: ReactNode
   /** Usually one `CalendarDays`. */
@@ -29,13 +27,12 @@ export function MonthCalendar({
   onShow,
   canGoBack = true,
   canGoForward = true,
-  disabled,
   action,
   children,
 }: MonthCalendarProps) {
   return (
     <div className="calendar">
-      <fieldset className="calendar-head" disabled={disabled}>
+      <div className="calendar-head">
         <IconButton
           icon="back"
           size={16}
@@ -59,7 +56,7 @@ export function MonthCalendar({
           onClick={() => onShow(shiftMonth(shown, 1))}
         />
         {action}
-      </fieldset>
+      </div>
       <div className="calendar-weekdays t-note muted" aria-hidden="true">
         {WEEKDAY_LABELS.map((label) => (
           <span key={label}>{label}</span>

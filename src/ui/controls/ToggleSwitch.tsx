@@ -1,25 +1,13 @@
-import type { CSSProperties } from 'react'
-import { classNames } from '../../utils/classNames'
-
 interface ToggleSwitchProps {
   checked: boolean
   onChange: (next: boolean) => void
   /** The setting's name; the accessible name adds what a tap will do. */
   label: string
   disabled?: boolean
-  className?: string
-  style?: CSSProperties
 }
 
 /** An on/off switch without state of its own. `--toggle-accent` and `--toggle-track` recolour it. */
-export function ToggleSwitch({
-  checked,
-  onChange,
-  label,
-  disabled = false,
-  className,
-  style,
-}: ToggleSwitchProps) {
+export function ToggleSwitch({ checked, onChange, label, disabled = false }: ToggleSwitchProps) {
   return (
     <button
       type="button"
@@ -27,8 +15,7 @@ export function ToggleSwitch({
       aria-checked={checked}
       aria-disabled={disabled}
       aria-label={`${checked ? '关闭' : '开启'}${label}`}
-      className={classNames('switch', className)}
-      style={style}
+      className="switch"
       onClick={() => {
         if (!disabled) onChange(!checked)
       }}

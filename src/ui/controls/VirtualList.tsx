@@ -1,5 +1,4 @@
 import {
-  type CSSProperties,
   type Key,
   type ReactNode,
   type RefObject,
@@ -18,18 +17,18 @@ interface VirtualListProps<Item> {
   itemHeight: number
   keyExtractor: (item: Item) => Key
   render: (item: Item, index: number) => ReactNode
-  /** Rows drawn beyond each edge of what is visible. */
-  overscan?: number
-  /** More rows are asked for when the end is nearer than this, in pixels, and only on scrolling. */
-  loadMoreThreshold?: number
+  /** Called on scrolling near the end. */
   onLoadMore?: () => void
   hasMore?: boolean
   loadingMore?: boolean
   className?: string
-  style?: CSSProperties
   /** Receives the scrolling element. */
   containerRef?: RefObject<HTMLDivElement | null>
 }
+
+/** Rows drawn beyond each edge of what is visible. */
+const OVERSCAN = 5
+const LOAD_MORE_DISTANCE_PX = 300
 
 /** A long list of equally high rows of which only the visible part is drawn. */
 export function VirtualList<Item>({
@@ -37,13 +36,10 @@ export function VirtualList<Item>({
   itemHeight,
   keyExtractor,
   render,
-  overscan = 5,
-  loadMoreThreshold = 300,
   onLoadMore,
   hasMore = false,
   loadingMore = false,
   className,
-  style,
   containerRef,
 }: VirtualListProps<Item>) {
   const ownRef = useRef<HTMLDivElement>(null)
@@ -57,21 +53,20 @@ export function VirtualList<Item>({
     return watchSize(() => setHeight(element.clientHeight), element)
   }, [scrollRef])
 
-  const first = Math.max(0, Math.floor(offset / itemHeight) - overscan)
-  const end = Math.min(items.length, Math.ceil((offset + height) / itemHeight) + overscan)
+  const first = Math.max(0, Math.floor(offset / itemHeight) - OVERSCAN)
+  const end = Math.min(items.length, Math.ceil((offset + height) / itemHeight) + OVERSCAN)
 
   function onScroll({ currentTarget }: UIEvent<HTMLDivElement>) {
     const { scrollTop, scrollHeight, clientHeight } = currentTarget
     setOffset(scrollTop)
     const left = scrollHeight - scrollTop - clientHeight
-    if (hasMore && !loadingMore && left < loadMoreThreshold) onLoadMore?.()
+    if (hasMore && !loadingMore && left < LOAD_MORE_DISTANCE_PX) onLoadMore?.()
   }
 
   return (
     <div
       ref={scrollRef}
       className={classNames('virtual-list scroll-view', className)}
-      style={style}
       onScroll={onScroll}
     >
       <div style={{ height: items.length * itemHeight }}>

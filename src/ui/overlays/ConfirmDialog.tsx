@@ -4,8 +4,6 @@ import { DialogPanel } from './ModalDialog'
 interface ConfirmDialogProps {
   open: boolean
   title: string
-  titleClassName?: string
-  titleColor?: string
   message?: ReactNode
   /** Drawn below the message. */
   children?: ReactNode
@@ -29,8 +27,6 @@ export const HARMLESS = { confirmColor: 'var(--primary)', cancelColor: 'var(--te
 export function ConfirmDialog({
   open,
   title,
-  titleClassName = 't-lead',
-  titleColor = 'var(--text)',
   message,
   children,
   confirmDisabled = false,
@@ -47,9 +43,7 @@ export function ConfirmDialog({
   return (
     <DialogPanel label={title} onClose={onCancel} onBack={onBack}>
       <div className="dialog-head">
-        <h2 className={titleClassName} style={{ color: titleColor }}>
-          {title}
-        </h2>
+        <h2 className="t-lead">{title}</h2>
         {message && <p>{message}</p>}
         {children}
       </div>
