@@ -9,7 +9,6 @@ import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
 import { SkeletonBlock } from '../../ui/skeletons/blocks'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { HomeSkeleton } from '../../ui/skeletons/tabPages'
-import { dateKey } from '../../utils/time/days'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { prefetchDeckCards } from '../deck/deckCardsCache'
@@ -185,7 +184,7 @@ async function openDeck(deckId: number): Promise<void> {
 
 function warmUpStatistics(): void {
   import('../stats/studyStats')
-    .then(({ studyStatsCache }) => studyStatsCache.prefetch(dateKey(Date.now())))
+    .then(({ studyStatsCache }) => studyStatsCache.prefetch(undefined))
     .catch(logWarmUpFailure)
 }
 

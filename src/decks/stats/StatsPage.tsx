@@ -8,7 +8,6 @@ import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { StatsSkeleton } from '../../ui/skeletons/stats'
 import { formatStudyMinutes } from '../../utils/time/dateText'
-import { useTodayKey } from '../../utils/time/useTodayKey'
 import { DueForecast } from './DueForecast'
 import { ForecastDayPanel } from './ForecastDayPanel'
 import { ReviewHeatmap } from './ReviewHeatmap'
@@ -25,7 +24,7 @@ const RETENTION_PERIODS = [
 ] as const
 
 export function StatsPage() {
-  const stats = useCachedLiveValue(studyStatsCache, useTodayKey())
+  const stats = useCachedLiveValue(studyStatsCache, undefined)
   const [panel, setPanel] = useState<{ days: ForecastDay[]; initialDateKey: string } | null>(null)
   useHardwareBack(ROUTES.flashcardHome)
   return (

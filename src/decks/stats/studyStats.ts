@@ -47,13 +47,11 @@ export interface ForecastDay {
 const FORECAST_DAYS = 30
 const HEATMAP_MONTHS = 6
 
-/** The statistics of the day whose key is asked for. */
-export const studyStatsCache = createKeyedPrefetchCache({
+export const studyStatsCache = createKeyedPrefetchCache<undefined, StudyStats>({
   name: 'studyStats',
-  keyOf: (today: string) => today,
+  keyOf: () => 'all',
   stampOf: studyStatsStamp,
   load: () => loadStudyStats(),
-  maxSlots: 1,
 })
 
 export async function loadStudyStats(): Promise<StudyStats> {

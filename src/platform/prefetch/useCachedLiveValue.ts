@@ -1,7 +1,8 @@
+import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useLiveStoreQuery } from '../useLiveStoreQuery'
 import type { KeyedPrefetchCache } from './keyedPrefetchCache'
 
-/** What the cache holds at once, then a fresh value whenever the data behind it changes. */
+/** What the cache holds at once, then a fresh value whenever the data behind it or the day changes. */
 export function useCachedLiveValue<Argument, Data>(
   cache: KeyedPrefetchCache<Argument, Data>,
   argument: Argument,
@@ -9,7 +10,7 @@ export function useCachedLiveValue<Argument, Data>(
 ): Data | null {
   return useLiveStoreQuery<Data | null, Data | null>(
     async () => (enabled ? cache.getFresh(argument) : cache.peek(argument)),
-    [cache.keyOf(argument), enabled],
+    [cache.keyOf(argument), enabled, useTodayKey()],
     cache.peek(argument),
   )
 }

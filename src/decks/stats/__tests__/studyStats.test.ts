@@ -7,7 +7,6 @@ import { layOutHeatmap } from '../heatmap'
 import { studyStatsCache } from '../studyStats'
 
 const NOW = new Date(2025, 7, 31, 9).getTime()
-const getStats = () => studyStatsCache.getFresh('2025-08-31')
 
 afterEach(() => vi.useRealTimers())
 
@@ -27,7 +26,7 @@ test('the statistics count the right days, survive damaged settings and follow c
   await setSetting('daily_2025-08-31', '{')
   await setSetting('overdue_redistributed', '{')
 
-  const stats = await getStats()
+  const stats = await studyStatsCache.getFresh(undefined)
   expect(stats.today).toEqual({ count: 1, retention: 100, studyTime: 0 })
   expect(stats.forecastDays.filter(({ count }) => count > 0)).toMatchObject([
     { label: '明天', count: 1, dateLabel: '9月1日 · 周一' },
@@ -40,11 +39,11 @@ test('the statistics count the right days, survive damaged settings and follow c
   const { months, weeks } = layOutHeatmap(stats.heatmap)
   expect([weeks, months[0]?.label, months[0]?.column]).toEqual([27, '4月', 4])
 
-  expect(await getStats()).toBe(stats)
+  expect(await studyStatsCache.getFresh(undefined)).toBe(stats)
   await db.cards.update(2, { nextReviewAt: -1 })
-  expect((await getStats()).distribution.suspendedCount).toBe(2)
+  expect((await studyStatsCache.getFresh(undefined)).distribution.suspendedCount).toBe(2)
 
   await deleteCards([1, 2])
   expect(await db.revlogs.count()).toBe(0)
-  expect((await getStats()).heatmap).toEqual(stats.heatmap)
+  expect((await studyStatsCache.getFresh(undefined)).heatmap).toEqual(stats.heatmap)
 })
