@@ -1,6 +1,8 @@
 import { isCardDue, isLearningCard } from '../db/days'
 import { type Card, CardType, SEC_PER_DAY } from '../db/schema'
 
+export { isLearningCard }
+
 /** Learning cards that come back within this time stand at the front of a new queue and get a timer. */
 export const SHORT_TERM_SECS = 3600
 

@@ -4,13 +4,13 @@ import { throwIfAborted } from './cancellation'
 import type { PackArchive } from './packArchive'
 import { type CardTemplate, parseNotetypeConfig, parseTemplateConfig } from './protobuf'
 
-interface ApkgDeck {
+export interface ApkgDeck {
   id: number
   /** The path, its parts joined by "::". */
   name: string
 }
 
-interface ApkgNote {
+export interface ApkgNote {
   guid: string
   /** The id of its note type. */
   mid: number

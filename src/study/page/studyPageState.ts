@@ -1,5 +1,5 @@
-import { isLearningCard } from '../../db/days'
 import { type Card, CardQueue, CardType } from '../../db/schema'
+import { isLearningCard } from '../queueOrder'
 
 type StudyPageState = 'loading' | 'error' | 'filler' | 'card' | 'done' | 'waiting'
 

@@ -3,7 +3,6 @@ import {
   type DueCards,
   dailyTargetOf,
   isCardDue,
-  isLearningCard,
   schedulingFieldsOf,
 } from '../../db/database'
 import { type Card, CardType } from '../../db/schema'
@@ -13,6 +12,7 @@ import {
   buildStudyQueue,
   chooseCurrentCard,
   insertNewCard,
+  isLearningCard,
   revertRatingInQueue,
   SHORT_TERM_SECS,
   type TimerDeadline,
