@@ -12,15 +12,19 @@ export async function readingPenaltyWords(
   baseline: ReadonlySet<string>,
 ): Promise<Set<string>> {
   const lemmaOf = createLemmaFinder(table)
-  const isOfBaseline = (word: string) => baseline.has(lemmaOf(word) ?? '')
-  // The rows hold whole dictionary entries; the index has the words alone.
-  const words = (await db.stagedWords.orderBy('word').uniqueKeys()) as string[]
-  const rows = await db.stagedWords.where('word').anyOf(words.filter(isOfBaseline)).toArray()
-  const saved = [
-    ...words.filter((word) => !isOfBaseline(word)),
-    ...rows.filter((row) => !isSentenceAlone(row)).map(({ word }) => word),
-  ]
-  return new Set(saved.map(lemmaOf).filter((lemma) => lemma !== null))
+  return db.transaction('r', db.stagedWords, async () => {
+    // The rows hold whole dictionary entries, so most words are only read from their index.
+    const words = (await db.stagedWords.orderBy('word').keys()) as string[]
+    const ids = await db.stagedWords.orderBy('word').primaryKeys()
+    const lemmas = words.map(lemmaOf)
+    const isOfBaseline = (lemma: string | null) => lemma !== null && baseline.has(lemma)
+    const rows = await db.stagedWords.bulkGet(ids.filter((_, i) => isOfBaseline(lemmas[i]!)))
+    const saved = [
+      ...lemmas.filter((lemma) => !isOfBaseline(lemma)),
+      ...rows.map((row) => (row && !isSentenceAlone(row) ? lemmaOf(row.word) : null)),
+    ]
+    return new Set(saved.filter((lemma) => lemma !== null))
+  })
 }
 
 /** How often each lemma was read, in all and since it was last looked up. */
