@@ -11,7 +11,7 @@ export interface WordnetLemma {
   senses: Partial<Record<WordClass, number[]>>
 }
 
-interface EnglishSense {
+export interface EnglishSense {
   /** The definition. */
   d: string
   /** An example that holds the word. */

@@ -11,12 +11,12 @@ export interface PosGroup {
 
 /** The parts of speech in the order of their groups, with the other ways to write them. */
 const PARTS_OF_SPEECH: [tag: string, label: string, ...spellings: string[]][] = [
-  [CORE_POS, '核心义'],
+  [CORE_POS, '核心义', CORE_POS],
   ['n.', '名词', 'noun', 'n', 'pl.'],
-  ['v.', '动词', 'verb', 'v', 'vbl.', 'vbn.', 'vbg.', 'vbs.', 'vbz.'],
-  ['vt.', '及物动词', 'vt'],
-  ['vi.', '不及物动词', 'vi'],
-  ['adj.', '形容词', 'a.', 'adjective', 'adj'],
+  ['v.', '动词', 'v.', 'verb', 'v', 'vbl.', 'vbn.', 'vbg.', 'vbs.', 'vbz.'],
+  ['vt.', '及物动词', 'vt.', 'vt'],
+  ['vi.', '不及物动词', 'vi.', 'vi'],
+  ['adj.', '形容词', 'a.', 'adj.', 'adjective', 'adj'],
   ['adv.', '副词', 'adverb', 'adv'],
   ['prep.', '介词', 'preposition', 'prep'],
   ['conj.', '连词', 'conjunction', 'conj'],
@@ -36,9 +36,7 @@ const POS_LABELS_ZH = new Map([
   ...PARTS_OF_SPEECH.map(([tag, label]) => [tag, label]),
 ] as [string, string][])
 const POS_ALIASES = new Map(
-  PARTS_OF_SPEECH.flatMap(([tag, , ...spellings]) =>
-    [tag, ...spellings].map((spelling) => [spelling, tag]),
-  ),
+  PARTS_OF_SPEECH.flatMap(([tag, , ...spellings]) => spellings.map((spelling) => [spelling, tag])),
 )
 
 const POS_PREFIX_RE =

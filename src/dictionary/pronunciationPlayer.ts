@@ -111,6 +111,15 @@ export function hasSpeechSynthesis(): boolean {
   return !!globalThis.speechSynthesis && !!globalThis.SpeechSynthesisUtterance
 }
 
+function speakWordWithWebSpeech(word: string): void {
+  if (!hasSpeechSynthesis()) return
+  speechSynthesis.cancel()
+  const utterance = new SpeechSynthesisUtterance(word)
+  utterance.lang = 'en-US'
+  utterance.rate = 0.85
+  speechSynthesis.speak(utterance)
+}
+
 async function loadAndPlay(word: string, generation: number): Promise<void> {
   const { url, failure } = await getPronunciationAudioUrl(word).catch(() => ({
     url: null,
@@ -147,14 +156,10 @@ function playUrl(url: string, word: string): Promise<void> {
 
 /** The device's own voice stands in for audio that could not be had. */
 function speakOrFail(word: string, failure: PronunciationFailure): void {
-  if (!hasSpeechSynthesis()) {
+  if (hasSpeechSynthesis()) {
+    speakWordWithWebSpeech(word)
+    setPronunciationState('idle')
+  } else {
     setPronunciationState('error', failure)
-    return
   }
-  speechSynthesis.cancel()
-  const utterance = new SpeechSynthesisUtterance(word)
-  utterance.lang = 'en-US'
-  utterance.rate = 0.85
-  speechSynthesis.speak(utterance)
-  setPronunciationState('idle')
 }

@@ -2,10 +2,10 @@ import { sum } from '../vocab/numbers'
 import { pickOne, type Random } from '../vocab/random'
 import {
   AnswerLevel,
+  countHits,
   estimateFromBoundary,
   firstTierBelow,
   groupAnswersByTier,
-  hitRate,
   quantile,
   smoothedRate,
   type TierAnswer,
@@ -55,7 +55,10 @@ export function estimateRobustBoundary(
 }
 
 function estimateFromTiers(index: TierIndex, tiers: TierAnswer[][]): TierSizeEstimate {
-  const boundary = firstTierBelow(tiers.map(hitRate), BOUNDARY_HIT_RATE)
+  const hitRates = tiers.map((given) =>
+    given.length ? countHits(given) / given.length : undefined,
+  )
+  const boundary = firstTierBelow(hitRates, BOUNDARY_HIT_RATE)
   const progress = smoothedRate(tiers[boundary]!)
   const estimate = estimateFromBoundary(index, tiers, boundary, progress)
   // The app's estimators split the last tier into segments; this one treats it like any other.

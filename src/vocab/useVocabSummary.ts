@@ -1,22 +1,32 @@
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
 import { createSnapshotValueCache } from './known/snapshotValue'
-import { readVocabTestLatest } from './vocabTestRecord'
+import { readVocabTestLatest, type VocabTestRecord } from './vocabTestRecord'
 
 interface VocabSummary {
   /** Whether a vocabulary test has been taken. */
   hasBaseline: boolean
   totalKnown: number
+  /** The latest test's estimate. */
+  mleBaseline: number | null
+  mleTestDate: string | null
 }
 
-const EMPTY_SUMMARY: VocabSummary = { hasBaseline: false, totalKnown: 0 }
+const EMPTY_SUMMARY: VocabSummary = {
+  hasBaseline: false,
+  totalKnown: 0,
+  mleBaseline: null,
+  mleTestDate: null,
+}
 
-const { getFresh, peek } = createSnapshotValueCache(EMPTY_SUMMARY, ({ totalKnown }) => ({
-  hasBaseline: true,
-  totalKnown,
-}))
+const vocabSummaryCache = createSnapshotValueCache<VocabSummary>(
+  'prefetchVocabSummary',
+  EMPTY_SUMMARY,
+  ({ totalKnown }, test) => summaryOf(test, totalKnown),
+)
 
 /** Null until the first value. While not enabled it returns only what is cached. */
 export function useVocabSummary(enabled: boolean): VocabSummary | null {
+  const { getFresh, peek } = vocabSummaryCache
   return useLiveStoreQuery(
     async () => {
       if (!enabled) return peek()
@@ -24,12 +34,14 @@ export function useVocabSummary(enabled: boolean): VocabSummary | null {
       return getFresh().catch(async (error) => {
         console.error('[vocabSummary] The vocabulary could not be computed:', error)
         const test = await readVocabTestLatest()
-        return (
-          peek() ?? (test ? { hasBaseline: true, totalKnown: test.estimateSize } : EMPTY_SUMMARY)
-        )
+        return peek() ?? (test ? summaryOf(test, test.estimateSize) : EMPTY_SUMMARY)
       })
     },
     [enabled],
     peek(),
   )
+}
+
+function summaryOf({ estimateSize, date }: VocabTestRecord, totalKnown: number): VocabSummary {
+  return { hasBaseline: true, totalKnown, mleBaseline: estimateSize, mleTestDate: date }
 }

@@ -10,9 +10,9 @@ export {
 } from './tiers/sizeEstimate'
 export {
   AnswerLevel,
+  countHits,
   firstTierBelow,
   groupAnswersByTier,
-  hitRate,
   type TierAnswer,
 } from './tiers/tierAnswers'
 export * from './tiers/tierIndex'

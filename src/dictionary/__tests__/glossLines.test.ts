@@ -40,10 +40,10 @@ test.each([
 })
 
 test('small readings of a gloss', () => {
-  expect(['noun:2', 'adj/adv', 'n./v.', 'n.', 'Xyz'].map(normalizePosTag)).toEqual([
+  expect(['noun:2', 'adj/adv', 'vt./vi.', 'n.', 'Xyz'].map(normalizePosTag)).toEqual([
     'n.',
     'adj.',
-    'n.',
+    'vt.',
     'n.',
     'xyz',
   ])

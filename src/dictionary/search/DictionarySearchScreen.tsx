@@ -20,7 +20,7 @@ export function DictionarySearchScreen() {
   const focusField = () => form.current?.querySelector('input')?.focus({ preventScroll: true })
   useEffect(focusField, [])
   const content = useRef<HTMLElement>(null)
-  // The focus is lost with the list that a word was chosen from; in the field it would raise a phone's keyboard.
+  // A chosen word takes the focus along when its list goes; in the field it would raise a phone's keyboard.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the content is a new element for each kind
   useEffect(() => {
     if (document.activeElement !== document.body) return

@@ -1,8 +1,7 @@
 import { useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { baseBookAnalysis } from '../../vocab/book/baseBookAnalysis'
 import { computeBookDifficulty } from '../../vocab/book/bookDifficulty'
-import { fullBookAnalysis } from '../../vocab/book/fullBookAnalysis'
+import { baseBookAnalysis, fullBookAnalysis } from '../../vocab/bookAnalysisCache'
 import {
   type CocaFrequencyTable,
   getCocaFrequency,

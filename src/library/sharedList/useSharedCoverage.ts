@@ -39,9 +39,10 @@ async function loadContext(estimate: number): Promise<SharedCoverageContext> {
 function sharedCoverageOf(context: SharedCoverageContext | undefined, books: SharedBook[]) {
   const coverageById = new Map<string, number>()
   if (!context) return coverageById
-  for (const { id, fingerprint } of books) {
-    const coverage = coverageForBook(fingerprint, context.known, context.table, context.work)
-    if (coverage !== null) coverageById.set(id, coverage)
+  const codes = new Map(books.map(({ id, fingerprint }) => [id, fingerprint]))
+  for (const book of books) {
+    const coverage = coverageForBook(book, codes, context.known, context.table, context.work)
+    if (coverage !== null) coverageById.set(book.id, coverage)
   }
   return coverageById
 }

@@ -10,7 +10,7 @@ interface DifficultyBand {
   label: string
 }
 
-interface ExamBand {
+export interface ExamBand {
   minVocab: number
   label: string
 }

@@ -48,12 +48,15 @@ export async function countLemmas(
     const batch = words.slice(start, start + WORDS_PER_REQUEST)
     const headwords = await lemmatizeTokens(batch.map(({ form }) => form))
     for (const [i, { count }] of batch.entries()) {
-      const headword = headwords[i]
-      const lemma = headword ? bestLemma(headword, table) : null
+      const lemma = toCocaLemma(headwords[i] ?? null, table)
       if (lemma) lemmaFreq.set(lemma, (lemmaFreq.get(lemma) ?? 0) + count)
     }
   }
   return { totalTokens: sum(forms.values()), lemmaFreq: Object.fromEntries(lemmaFreq) }
+}
+
+function toCocaLemma(headword: string | null, table: CocaFrequencyTable): string | null {
+  return headword === null ? null : bestLemma(headword, table)
 }
 
 async function countForms(

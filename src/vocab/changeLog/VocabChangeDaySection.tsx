@@ -11,7 +11,7 @@ import { VocabChangeBatchCard } from './VocabChangeBatchCard'
 export interface BatchCards {
   expandedId: number | null
   onExpand: (id: number | null) => void
-  /** Of the cards that have faded in, which each does only once. */
+  /** Cards add themselves once they have faded in, and don't do so again. */
   revealedIds: Set<number>
 }
 

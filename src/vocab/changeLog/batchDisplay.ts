@@ -62,10 +62,14 @@ export function formatBatchChange(
   return batch.direction === 0 ? `✓ ${batch.count}` : formatNetChange(batch)
 }
 
-/** The style variable of a gain, a loss or neither. */
+/** The style variable of a gain (1), a loss (-1) or neither. */
+function directionColor(direction: number): string {
+  if (direction === 1) return '--emerald'
+  return direction === -1 ? '--rose' : '--primary'
+}
+
 export function signColor(change: number): string {
-  if (change > 0) return '--emerald'
-  return change < 0 ? '--rose' : '--primary'
+  return directionColor(Math.sign(change))
 }
 
 export function formatSigned(change: number): string {

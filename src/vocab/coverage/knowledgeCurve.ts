@@ -11,12 +11,13 @@ const CURVE_SAMPLE_POINTS = 512
 /** A sample looks this far to either side: about a factor of 1.42 in rank. */
 const CURVE_WINDOW_LOG = 0.35
 
+/** Null for an axis without words. */
 export function smoothedUserCurve(
   axis: RankBucketAxis,
   knownWords: ReadonlySet<string>,
-): SmoothedCurve {
+): SmoothedCurve | null {
   const { xs, rs, ws } = buildUserKnowledgeCurve(axis, knownWords)
-  return { xs, smoothed: isotonicNonIncreasing(rs, ws) }
+  return xs.length > 0 ? { xs, smoothed: isotonicNonIncreasing(rs, ws) } : null
 }
 
 /** At each log rank of `xs`, the known share `rs` of the `ws` words around it. */

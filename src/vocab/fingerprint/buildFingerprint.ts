@@ -5,7 +5,8 @@ import type { CocaFrequencyTable } from '../cocaFrequency'
 import { sum } from '../numbers'
 import { fnv1a } from './bytes'
 import { type BookFingerprint, FINGERPRINT_FORMAT_VERSION } from './fingerprintCodec'
-import { RANK_AXIS } from './fingerprintCompat'
+import { type AxisChoice, RANK_AXIS } from './fingerprintCompat'
+import { FingerprintError } from './fingerprintError'
 import {
   BUCKET_COUNT,
   BUCKET_EXP,
@@ -21,17 +22,23 @@ const MIDDLE_POSITION = 128
 export function buildBookFingerprint(
   profile: { lemmaFreq: LemmaFreq; analyzerVersion?: number },
   table: CocaFrequencyTable,
+  settings: Partial<AxisChoice> & { analyzerVersion?: number } = {},
 ): BookFingerprint {
+  const { axisId, axisVersion, bucketCount } = { ...RANK_AXIS, ...settings }
+  if (bucketCount !== BUCKET_COUNT) {
+    throw new FingerprintError('bad-bucket-exp', `v1 只支持 256 桶，收到 ${bucketCount}`)
+  }
   const { bucketOf, bucketLogLo, bucketLogHi } = buildRankBucketAxis(table)
-  const buckets = Array.from({ length: BUCKET_COUNT }, (): RankCount[] => [])
+  const buckets = Array.from({ length: bucketCount }, (): RankCount[] => [])
   for (const word of rankBookWords(profile.lemmaFreq, table)) {
     buckets[bucketOf.get(word.lemma)!]!.push(word)
   }
   return {
     formatVersion: FINGERPRINT_FORMAT_VERSION,
-    ...RANK_AXIS,
+    axisId,
+    axisVersion,
     bucketExp: BUCKET_EXP,
-    analyzerVersion: profile.analyzerVersion ?? 0,
+    analyzerVersion: settings.analyzerVersion ?? profile.analyzerVersion ?? 0,
     bookHash: bookHash(profile.lemmaFreq),
     wordlistHash: wordlistHash(table),
     tokenCounts: buckets.map(tokensOf),

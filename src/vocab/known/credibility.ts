@@ -38,8 +38,11 @@ export function computeCredibility(
 }
 
 /** The lemmas that were checked, looked up or reviewed in the last days. */
-export async function loadActiveLemmas(table: CocaFrequencyTable): Promise<Set<string>> {
-  const since = Date.now() - CRED_RECENT_DAYS * DAY_MS
+export async function loadActiveLemmas(
+  table: CocaFrequencyTable,
+  days = CRED_RECENT_DAYS,
+): Promise<Set<string>> {
+  const since = Date.now() - days * DAY_MS
   const [checks, lookups, fronts] = await Promise.all([
     rowsOrNone(db.vocabSpotChecks.where('checkedAt').aboveOrEqual(since).toArray()),
     rowsOrNone(db.wordLookups.where('lastLookupAt').aboveOrEqual(since).toArray()),

@@ -95,10 +95,11 @@ export function applyReadingRecognition(
   readingCounts: ReadonlyMap<string, ReadingCount>,
   savedLemmas: ReadonlySet<string>,
   baseline: ReadonlySet<string>,
+  minExposures = READING_RECOGNITION_MIN_EXPOSURES,
 ): VocabularySnapshot {
   const changes = new Map<string, EvidenceStatus>()
   for (const [lemma, { countAfterLookup }] of readingCounts) {
-    if (savedLemmas.has(lemma) || countAfterLookup < READING_RECOGNITION_MIN_EXPOSURES) continue
+    if (savedLemmas.has(lemma) || countAfterLookup < minExposures) continue
     const status = snapshot.wordStatuses.get(lemma) ?? 'unknown'
     if (baseline.has(lemma) && status === 'default') changes.set(lemma, 'readingConfirmed')
     if (!baseline.has(lemma) && status === 'unknown') changes.set(lemma, 'readingRecognized')

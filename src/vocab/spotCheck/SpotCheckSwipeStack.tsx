@@ -25,9 +25,9 @@ interface SpotCheckSwipeStackProps {
 
 const LABEL_RESET_MS = 500
 
-const FREQUENCY_BAND_LABELS = { high: '高频', mid: '中频', low: '低频' }
+const FREQUENCY_BAND_STYLES = { high: '高频', mid: '中频', low: '低频' }
 
-const STATUS_SOURCE_LABELS: Partial<Record<WordStatus, string>> = {
+const STATUS_SOURCE_STYLES: Partial<Record<WordStatus, string>> = {
   default: '测试基线',
   readingConfirmed: '阅读确认',
   readingRecognized: '阅读确认',
@@ -95,11 +95,11 @@ function SwipeCard({ sample, pull, onAnswer }: SwipeCardProps) {
   const isPresent = useIsPresent()
   const { x, cardProps } = useCardSwipe((side) => isPresent && onAnswer(side === 'right'))
   useMotionValueEvent(x, 'change', (offset) => isPresent && pull.set(offset))
-  const source = STATUS_SOURCE_LABELS[sample.prevStatus]
+  const source = STATUS_SOURCE_STYLES[sample.prevStatus]
   return (
     <motion.div className="spot-card" data-depth={0} inert={!isPresent} {...cardProps}>
       <p className="spot-badges">
-        <span className="badge">{FREQUENCY_BAND_LABELS[sample.freqTier]}</span>
+        <span className="badge">{FREQUENCY_BAND_STYLES[sample.freqTier]}</span>
         {source && <span className="badge badge-new">{source}</span>}
       </p>
       <FitWordText word={sample.lemma} maxSize={36} minSize={20} />

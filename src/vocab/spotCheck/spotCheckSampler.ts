@@ -3,7 +3,7 @@ import type { WordStatus } from '../known/wordStatus'
 import { type Random, shuffled } from '../random'
 import { rankedWords } from '../rankedWords'
 
-type FrequencyBand = 'high' | 'mid' | 'low'
+export type FrequencyBand = 'high' | 'mid' | 'low'
 
 export interface SpotCheckSample {
   lemma: string
@@ -19,15 +19,15 @@ interface Sampling {
   excludeLemmas: ReadonlySet<string>
   /** Too basic to be worth asking. */
   basicLemmas?: ReadonlySet<string>
+  pureBaselineRatio?: number
   random?: Random
 }
 
-const BASELINE_SHARE = 0.75
 const KNOWN_BAND_SHARE = 0.2
 const KNOWN_BAND_MIN_RANK = 100
 
 /** Known by evidence other than a spot check. */
-const EVIDENCE_STATUSES: ReadonlySet<WordStatus> = new Set<WordStatus>([
+const KNOWN_STATUS_SET: ReadonlySet<WordStatus> = new Set<WordStatus>([
   'readingConfirmed',
   'reMastered',
   'newMastered',
@@ -40,6 +40,7 @@ export function sampleSpotCheckWords({
   count,
   excludeLemmas,
   basicLemmas,
+  pureBaselineRatio = 0.75,
   random = Math.random,
 }: Sampling): Omit<SpotCheckSample, 'freqTier'>[] {
   if (count <= 0) return []
@@ -52,8 +53,8 @@ export function sampleSpotCheckWords({
     return shuffled(pool, random)
   }
   const baseline = drawPool((status) => status === 'default')
-  const evidence = drawPool((status) => EVIDENCE_STATUSES.has(status))
-  const quota = Math.round(count * BASELINE_SHARE)
+  const evidence = drawPool((status) => KNOWN_STATUS_SET.has(status))
+  const quota = Math.round(count * pureBaselineRatio)
   return [...baseline.slice(0, quota), ...evidence, ...baseline.slice(quota)].slice(0, count)
 }
 

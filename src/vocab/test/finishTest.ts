@@ -9,7 +9,7 @@ import type { TierTestEstimate } from '../tiers/tierTestEngine'
 import { storeVocabTest, type VocabTestRecord } from '../vocabTestRecord'
 import { getCachedVocabularySnapshot } from '../vocabularySnapshot'
 
-interface VocabTestOutcome {
+export interface VocabTestOutcome {
   estimateSize: number
   ci95: [number, number]
   /** All answers, then those of the levels 1, 2 and 3; with the pseudowords. */

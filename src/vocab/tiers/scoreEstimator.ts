@@ -1,8 +1,10 @@
-/** Estimates by mean scores, as the lab compares them with other estimates. */
+/** The first estimator, by mean scores. Only the lab still uses it, to compare others with. */
 
 import { drawBeta, type Random } from '../random'
 import {
+  type EstimatorOptions,
   estimateFromBoundary,
+  midpointProgress,
   simulateInterval,
   smoothedRate,
   type TierSizeEstimate,
@@ -17,37 +19,35 @@ import {
 } from './tierAnswers'
 import type { TierIndex } from './tierIndex'
 
-const SIMULATIONS = 400
+interface IntervalOptions extends EstimatorOptions {
+  samples?: number
+  random?: Random
+}
 
-export function estimateTierSize(index: TierIndex, answers: TierAnswers): TierSizeEstimate {
+export function estimateTierSize(
+  index: TierIndex,
+  answers: TierAnswers,
+  { boundaryRateThreshold, unknownTierRate }: EstimatorOptions = {},
+): TierSizeEstimate {
   const tiers = groupAnswersByTier(index, answers)
-  const boundary = findBoundaryTier(index, answers)
+  const boundary = findBoundaryTier(index, answers, boundaryRateThreshold)
   const given = tiers[boundary]!
   const progress = given.length > 0 ? (midpointProgress(given) ?? smoothedRate(given)) : 0
-  return estimateFromBoundary(index, tiers, boundary, progress)
+  return estimateFromBoundary(index, tiers, boundary, progress, unknownTierRate)
 }
 
 /** The 95 % interval of the size, from each tier's rate drawn out of its Beta distribution. */
 export function tierSizeInterval(
   index: TierIndex,
   answers: TierAnswers,
-  { random = Math.random }: { random?: Random } = {},
+  { samples = 400, random = Math.random, ...options }: IntervalOptions = {},
 ): [number, number] {
   const tiers = groupAnswersByTier(index, answers).filter((given) => given.length > 0)
   return simulateInterval(
-    SIMULATIONS,
+    samples,
     () => new Map(tiers.flatMap((given) => simulateAnswers(given, random))),
-    (simulated) => estimateTierSize(index, simulated).estimateSize,
+    (simulated) => estimateTierSize(index, simulated, options).estimateSize,
   )
-}
-
-/** Halfway between familiar and unfamiliar words; undefined unless they lie cleanly apart. */
-function midpointProgress(answers: TierAnswer[]): number | undefined {
-  const familiar = answers.filter(({ score }) => score > 0).map(({ pos }) => pos)
-  const unfamiliar = answers.filter(({ score }) => score === 0).map(({ pos }) => pos)
-  if (familiar.length === 0 || unfamiliar.length === 0) return undefined
-  const [last, first] = [Math.max(...familiar), Math.min(...unfamiliar)]
-  return last < first ? (last + first) / 2 : undefined
 }
 
 function simulateAnswers(given: TierAnswer[], random: Random): [string, number][] {

@@ -21,6 +21,11 @@ export interface TierSizeEstimate {
   beyondSegmentRates: number[] | null
 }
 
+export interface EstimatorOptions {
+  boundaryRateThreshold?: number
+  unknownTierRate?: number
+}
+
 const BEYOND_SEGMENT_FLOORS = [0.1, 0.03, 0.01]
 const MIN_INTERVAL_SAMPLES = 20
 
@@ -30,8 +35,8 @@ export function estimateFromBoundary(
   tiers: TierAnswer[][],
   boundaryTier: number,
   boundaryProgress: number,
+  unknownRate = rateAbove(tiers, boundaryTier),
 ): TierSizeEstimate {
-  const unknownRate = rateAbove(tiers, boundaryTier)
   const effectiveRates = tiers.map((_, tier): number => {
     if (tier === boundaryTier) return boundaryProgress
     return tier < boundaryTier ? 1 : unknownRate
@@ -59,6 +64,15 @@ export function estimateFromBoundary(
 /** The mean score, pulled towards one half so that few answers never mean all or nothing. */
 export function smoothedRate(answers: TierAnswer[]): number {
   return (scoreSum(answers) + 0.5) / (answers.length + 1)
+}
+
+/** Halfway between familiar and unfamiliar words; undefined unless they lie cleanly apart. */
+export function midpointProgress(answers: TierAnswer[]): number | undefined {
+  const familiar = answers.filter(({ score }) => score > 0).map(({ pos }) => pos)
+  const unfamiliar = answers.filter(({ score }) => score === 0).map(({ pos }) => pos)
+  if (familiar.length === 0 || unfamiliar.length === 0) return undefined
+  const [last, first] = [Math.max(...familiar), Math.min(...unfamiliar)]
+  return last < first ? (last + first) / 2 : undefined
 }
 
 /** The middle 95 % of the sizes that simulated answers give; 0 to 0 when there are too few. */

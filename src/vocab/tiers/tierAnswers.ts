@@ -14,7 +14,6 @@ export const AnswerLevel = { Unknown: 1, Unsure: 2, Known: 3 } as const
 
 /** By level. */
 const ANSWER_SCORES = [0, 0, 0.25, 1] as const
-const BOUNDARY_MEAN_SCORE = 0.7
 
 export function clampLevel(level: number): number {
   return clamp(Math.round(level), AnswerLevel.Unknown, AnswerLevel.Known)
@@ -45,15 +44,9 @@ export function countHits(answers: TierAnswer[]): number {
   return answers.filter(({ score }) => score > 0).length
 }
 
-/** The share of words that were at least vaguely familiar; undefined without answers. */
-export function hitRate(answers: TierAnswer[]): number | undefined {
-  return answers.length > 0 ? countHits(answers) / answers.length : undefined
-}
-
 /** The first tier that the user no longer mostly knows, judged by its mean score. */
-export function findBoundaryTier(index: TierIndex, answers: TierAnswers): number {
-  const scores = groupAnswersByTier(index, answers).map(meanTierScore)
-  return firstTierBelow(scores, BOUNDARY_MEAN_SCORE)
+export function findBoundaryTier(index: TierIndex, answers: TierAnswers, threshold = 0.7): number {
+  return firstTierBelow(groupAnswersByTier(index, answers).map(meanTierScore), threshold)
 }
 
 /** Tiers without a rate are passed over; the last tier is the boundary when no other is. */

@@ -44,11 +44,15 @@ const BASE_RANK_CUT = 3000
 const BEYOND_SEGMENT_CUTS = [20_000, 30_000] as const
 
 /** A word belongs to the lowest exam that lists it; without one, its rank decides. */
-export function buildTierIndex(table: CocaFrequencyTable, examTags: ExamTags): TierIndex {
+export function buildTierIndex(
+  table: CocaFrequencyTable,
+  examTags: ExamTags,
+  baseRankCut = BASE_RANK_CUT,
+): TierIndex {
   const tiers: TierWord[][] = TIER_IDS.map(() => [])
   const byWord = new Map<string, TierWord>()
   for (const { word, rank } of rankedWords(table)) {
-    const tier = lowestExamTier(word, examTags) ?? (rank <= BASE_RANK_CUT ? 0 : BEYOND_TIER)
+    const tier = lowestExamTier(word, examTags) ?? (rank <= baseRankCut ? 0 : BEYOND_TIER)
     const entry = { word, cocaRank: rank, tier, pos: 0 }
     tiers[tier]!.push(entry)
     byWord.set(word, entry)

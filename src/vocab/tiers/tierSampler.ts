@@ -3,10 +3,11 @@ import { pickOne, type Random } from '../random'
 import { clampLevel, findBoundaryTier, groupAnswersByTier, meanTierScore } from './tierAnswers'
 import { BEYOND_TIER, TIER_COUNT, type TierIndex } from './tierIndex'
 
-interface TierItem {
+export interface TierItem {
   word: string
   tier: number
   pos: number
+  isPseudoword: false
 }
 
 export type SamplerMode = 'static' | 'dynamic'
@@ -132,7 +133,7 @@ function drawItems(
   if (!isTier(tier)) return []
   return sample(index, tier, count, exclude, random).map((word) => {
     exclude.add(word)
-    return { word, tier, pos: index.byWord.get(word)!.pos }
+    return { word, tier, pos: index.byWord.get(word)!.pos, isPseudoword: false }
   })
 }
 

@@ -41,6 +41,9 @@ export interface TierTestEstimate {
 }
 
 export interface TierTestEngine {
+  id: 'tier'
+  itemCount: number
+  plannedPseudowords: number
   createSession: () => TierTestSession
   /** Null when the position has no item; the next call moves on to the following one. */
   nextItem: (session: TierTestSession) => TierTestItem | null
@@ -62,6 +65,9 @@ export function createTierTestEngine(
   { extraRealWords, mode, random }: Options = {},
 ): TierTestEngine {
   return {
+    id: 'tier',
+    itemCount: TEST_ITEM_COUNT,
+    plannedPseudowords: PSEUDOWORD_SLOTS.size,
     createSession() {
       const sampler = createTierSession(index, { mode, random })
       const { answers } = sampler

@@ -1,6 +1,6 @@
 import { Button } from '../../../ui/controls/Button'
 import { formatCount } from '../../../utils/text/formatCount'
-import type { FullBookAnalysis } from '../../../vocab/book/fullBookAnalysis'
+import type { FullBookAnalysis } from '../../../vocab/bookAnalysisCache'
 import './reportCards.css'
 
 /** By stars, from one to five. */

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { formatCount } from '../../../utils/text/formatCount'
-import type { BaseBookAnalysis, TierShare } from '../../../vocab/book/baseBookAnalysis'
+import type { BaseBookAnalysis, TierShare } from '../../../vocab/bookAnalysisCache'
 import { TIER_COLOR_VARS } from '../../../vocab/cocaFrequency'
 import './reportCards.css'
 

@@ -26,13 +26,16 @@ test('coverage counts only the words of the table', () => {
   const lemmaFreq = { run: 1900, constructor: 70, harpoon: 30, xyzzy: 500 }
   const book = { lemmaFreq, totalTokens: 2500, uniqueLemmaCount: 4, sectionCount: 5 }
   const stored = { ...book, bookId: 1, analyzedAt: 0, analyzerVersion: 9 }
-  expect(fullBookAnalysis(stored, new Set(['run']), table)).toMatchObject({
+  const analysis = fullBookAnalysis(stored, new Set(['run']), table)
+  expect(analysis).toMatchObject({
     coverage: 95,
     n1Label: 'N+1 舒适',
-    unknownLemmaCount: 2,
     newWordsPerPage: 20,
     vocabDifficulty: { medianRank: 10, advancedTokenPct: 1.5, advancedLemmaPct: 25 },
   })
+  expect(analysis.insightSegments.map(({ text }) => text).join('')).toBe(
+    '本书共 2,500 词，你已掌握 1 个，读完本书可以收获 2 个新词汇，每页约遇 20 个生词。阅读体验舒适，生词在可习得范围。',
+  )
 })
 
 test('difficulty is the mean rate of new words for five readers', () => {
