@@ -4,6 +4,7 @@ import { sendToHost } from './hostEvents'
 import { open } from './opening'
 import { page } from './page'
 import { installPageFunctions } from './pageFunctions'
+import { restoreClicks } from './selection/customSelection'
 import { loadFontInDoc } from './styles/fonts'
 import { setReadingRules } from './styles/readingFeatures'
 
@@ -11,6 +12,8 @@ import { setReadingRules } from './styles/readingFeatures'
 export function startController(): void {
   installPageFunctions()
   wireFootnoteDialog()
+  // A tap on the margin beside the chapters counts, however soon it follows a selection.
+  document.addEventListener('pointerdown', restoreClicks)
   openFromUrl().catch((error) => {
     console.error('Failed to open book:', error)
     sendToHost('onError', { message: error?.message || 'Failed to open EPUB file' })

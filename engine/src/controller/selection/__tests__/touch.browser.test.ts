@@ -143,6 +143,14 @@ test('the tap that ends a selection does nothing else, and the next one counts a
   await expect.poll(() => lastSelection(reader)).toMatchObject({ text: 'w0x0x1', source: 'tap' })
 })
 
+test('a tap on the margin counts right after a selection too', async () => {
+  const reader = await openInFrame(book, { style: { pageTurnStyle: 'scroll', topMargin: 90 } })
+  await press(reader, placeOf(reader, 'w1x1x3'))
+  await finger.up()
+  await finger.tap([200, 30])
+  await reader.next('onClick')
+})
+
 test('a handle in the corner of the page selects to its end, not on the next one', async () => {
   const reader = await openInFrame(book)
   await press(reader, placeOf(reader, 'w1x1x3'))
