@@ -34,7 +34,7 @@ export function replaceFootnote(view: View): void {
     Object.assign(doc, { __isFootNote: true })
     // Not before the tap that asked for the note is over.
     setTimeout(() => {
-      dialog.style.display = 'block'
+      if (page.note === view) dialog.style.display = 'block'
     })
   })
   for (const [name, value] of Object.entries(LAYOUT)) view.renderer.setAttribute(name, value)

@@ -2,7 +2,7 @@ import { wait } from '../paginator/animation'
 import { LatestRequest } from '../shared/latestRequest'
 import type { ViewTarget } from '../view'
 import { navReveal, setBodyOpacity, waitPositionSettled } from './fades'
-import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
+import { closeFootNote } from './footnoteDialog'
 import { restingOrigin } from './locationReports'
 import { page, shownChapters } from './page'
 import { finishStyleFade } from './styles/styleFade'
@@ -27,8 +27,8 @@ export function nextPage(): void {
 function turn(direction: 'prev' | 'next'): void {
   const { view } = page
   if (!view || page.firstChapter) return
-  // Not only when the new page has arrived.
-  if (isFootNoteOpen()) closeFootNote()
+  // Not only when the new page has arrived, and also a note that is still loading.
+  if (page.note) closeFootNote()
   page.origin = 'user'
   view[direction]().catch((error) => console.error(error))
 }

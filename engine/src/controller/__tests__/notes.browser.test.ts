@@ -88,6 +88,16 @@ test.each<[string, (reader: ReaderFrame) => void]>([
   expect(shownNotes(reader)).toBeUndefined()
 })
 
+test('a note that has loaded after the page was turned stays closed', async () => {
+  const reader = await openInFrame(book, { style: { pageTurnStyle: 'noAnimation' } })
+  followLink(reader.chapter())
+  reader.send('nextPage')
+  await reader.next('onFootnoteClose')
+  await expect.poll(() => inNote(reader).view().renderer.getContents()).toHaveLength(1)
+  await textAtRest(inNote(reader))
+  expect(shownNotes(reader)).toBeUndefined()
+})
+
 test('the words of a note answer taps and carry highlights, also when it is opened again', async () => {
   const reader = await openInFrame(book)
   const note = inNote(reader)
