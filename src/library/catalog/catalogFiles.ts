@@ -1,6 +1,6 @@
+import { isRecord, isText, numberOrZero, textOrEmpty } from '../../utils/json'
 /** The two files that the server publishes about the bookstore, and how far they are trusted. */
 
-import { isRecord, isText, numberOrZero, textOrEmpty } from '../../utils/json'
 import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
 import type { FingerprintBasis } from '../../vocab/coverage/coverageCache'
 import { CATALOG_BOOK_FORMS, CATALOG_BOOK_TAGS } from './catalogTerms'

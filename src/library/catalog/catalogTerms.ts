@@ -26,8 +26,8 @@ export const BOOK_SOURCE_NAMES: ReadonlyMap<string, string> = new Map([
   ['standardebooks', 'Standard Ebooks'],
 ])
 
-/** "4 千词" or "12.3 万词"; nothing for an unknown count or one that would read "0 千词". */
+/** "4 千词", "12.3 万词", or nothing for an unknown count. */
 export function formatWordCountZh(count: number): string {
-  if (count < 500) return ''
+  if (!Number.isFinite(count) || count <= 0) return ''
   return count < 10_000 ? `${Math.round(count / 1000)} 千词` : `${(count / 10_000).toFixed(1)} 万词`
 }

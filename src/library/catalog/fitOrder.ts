@@ -12,7 +12,7 @@ const DISCOVER_PICK_COUNT = 6
 const english = new Intl.Collator('en')
 
 /** By fit, the right level comes first and books without a band last; within a band, the shortest. */
-export function sortBooks(
+export function sortByFit(
   books: readonly CatalogBook[],
   coverage: Coverage,
   sort: BookstoreSort,
@@ -29,7 +29,7 @@ export function pickDiscoverBooks(
   coverage: Coverage,
   count = DISCOVER_PICK_COUNT,
 ): CatalogBook[] {
-  const sorted = sortBooks(books, coverage, 'fit')
+  const sorted = sortByFit(books, coverage, 'fit')
   const seen = new Set<string>()
   const leaders = sorted.filter(({ category }) => !seen.has(category) && seen.add(category))
   return [...new Set([...leaders, ...sorted])].slice(0, Math.max(0, count))

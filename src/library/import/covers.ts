@@ -16,14 +16,17 @@ export async function makeStoredCover(picture: Blob | undefined): Promise<Stored
   if (!picture?.type.startsWith('image/')) return NO_COVER
   const [coverUrl, coverThumbnail] = await Promise.all([
     blobToDataUrl(picture).catch(() => ''),
-    makeCoverThumbnail(picture),
+    makeCoverThumbnail(picture, THUMBNAIL.width, THUMBNAIL.height),
   ])
   return coverThumbnail ? { coverUrl, coverThumbnail } : NO_COVER
 }
 
 /** The middle of the picture as a JPEG data URL; empty when it cannot be drawn. */
-export async function makeCoverThumbnail(picture: Blob): Promise<string> {
-  const { width, height, quality } = THUMBNAIL
+export async function makeCoverThumbnail(
+  picture: Blob,
+  width: number,
+  height: number,
+): Promise<string> {
   const image = new Image()
   try {
     image.src = await createInertUrl(picture, picture.type)
@@ -38,10 +41,16 @@ export async function makeCoverThumbnail(picture: Blob): Promise<string> {
     const [drawnWidth, drawnHeight] = [image.width * scale, image.height * scale]
     const [left, top] = [(width - drawnWidth) / 2, (height - drawnHeight) / 2]
     context.drawImage(image, left, top, drawnWidth, drawnHeight)
-    return canvas.toDataURL('image/jpeg', quality)
+    return canvas.toDataURL('image/jpeg', THUMBNAIL.quality)
   } catch {
     return ''
   } finally {
     URL.revokeObjectURL(image.src)
   }
+}
+
+export async function fetchCoverBlob(url: string, signal?: AbortSignal): Promise<Blob> {
+  const response = await fetch(url, { signal })
+  if (!response.ok) throw new Error(`fetch cover failed: ${response.status}`)
+  return response.blob()
 }

@@ -1,7 +1,7 @@
 import { titleFromFileName, UNKNOWN_AUTHOR } from '../../db/books/bookFiles'
 import type { BookImportMetadata, StoredBytes } from '../../db/database'
 import { loadMobiEngine, type MobiEngine } from '../../utils/mobiEngine'
-import { makeStoredCover } from './covers'
+import { fetchCoverBlob, makeStoredCover } from './covers'
 import { BookImportError, MobiDrmError } from './importErrors'
 
 /** What a title turns into when a converter wrote an object in its place. */
@@ -17,11 +17,8 @@ export async function resolveMobiMetadata(
   if (head?.encrypted) throw new MobiDrmError()
   await checkOpening(engine, new Blob([bytes]))
   const title = head?.title.trim().replace(UNREADABLE_TITLE, '')
-  // A data URL, which the browser reads by itself.
   const picture = head?.coverUrl
-    ? await fetch(head.coverUrl)
-        .then((response) => response.blob())
-        .catch(() => undefined)
+    ? await fetchCoverBlob(head.coverUrl).catch(() => undefined)
     : undefined
   return {
     title: title || titleFromFileName(fileName),

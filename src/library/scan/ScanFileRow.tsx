@@ -2,7 +2,7 @@ import { memo, useEffect, useRef } from 'react'
 import { bookFormatFromFileName } from '../../db/books/bookFiles'
 import { Checkbox } from '../../ui/controls/Checkbox'
 import { ScanBadge, ScanFormatBadge } from './ScanBadge'
-import { formatFileSize } from './scannedBooks'
+import { formatFileSize, SCAN_LONG_PRESS_MS } from './scannedBooks'
 import { isSelectable, type ScanRow } from './scanRows'
 
 interface ScanFileRowProps {
@@ -13,9 +13,6 @@ interface ScanFileRowProps {
   onToggle: (row: ScanRow) => void
   onLongPress: (row: ScanRow) => void
 }
-
-/** How long a finger holds a file before it is offered to be hidden. */
-const LONG_PRESS_MS = 500
 
 const AMBER = { color: 'var(--amber)', bg: 'var(--amber-bg)' }
 const BADGES = {
@@ -35,7 +32,7 @@ export const ScanFileRow = memo(function ScanFileRow({
   onLongPress,
 }: ScanFileRowProps) {
   const { file, state } = row
-  const longPress = useLongPress(() => locked || onLongPress(row))
+  const longPress = useLongPress(() => locked || onLongPress(row), SCAN_LONG_PRESS_MS)
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is its control
     <label className="row scan-row" {...longPress}>
@@ -71,7 +68,7 @@ function ScanStatusBadge({ row: { state, status } }: { row: ScanRow }) {
 }
 
 /** Handlers to spread on an element. The click that ends a long press is swallowed. */
-function useLongPress(onLongPress: () => void) {
+function useLongPress(onLongPress: () => void, delayMs: number) {
   const press = useRef({ timer: 0, fired: false }).current
   const cancel = () => clearTimeout(press.timer)
   useEffect(() => () => clearTimeout(press.timer), [press])
@@ -82,7 +79,7 @@ function useLongPress(onLongPress: () => void) {
       press.timer = window.setTimeout(() => {
         press.fired = true
         onLongPress()
-      }, LONG_PRESS_MS)
+      }, delayMs)
     },
     onTouchMove: cancel,
     onTouchEnd: cancel,

@@ -25,6 +25,9 @@ export const SCAN_FILTERS: readonly { key: ScanFilter; label: string }[] = [
   { key: 'excluded', label: '已排除' },
 ]
 
+/** How long a finger holds a file before it is offered to be hidden. */
+export const SCAN_LONG_PRESS_MS = 500
+
 /** Null when there is no scan of this version; the device is then scanned anew. */
 export function parseBookScanCache(stored: string | null | undefined): BookScanCache | null {
   const { v, files, info } = (parseJsonRecord(stored) ?? {}) as Partial<BookScanCache>

@@ -1,6 +1,6 @@
 import type { EpubProgress, ShelfBook } from '../../db/database'
 
-type ShelfProgress = Pick<EpubProgress, 'percentage' | 'chapterTitle' | 'updatedAt'>
+export type ShelfProgress = Pick<EpubProgress, 'percentage' | 'chapterTitle' | 'updatedAt'>
 export type ProgressMap = ReadonlyMap<number, ShelfProgress>
 
 export interface RecentBook {

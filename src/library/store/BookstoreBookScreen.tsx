@@ -56,7 +56,8 @@ function CatalogBookPage({ id }: { id: string }) {
 function BookDescription({ book }: { book: CatalogBook }) {
   const { title, author, blurb, difficulty, sourceUrl } = book
   const source = BOOK_SOURCE_NAMES.get(book.source) ?? book.source
-  const length = formatWordCountZh(book.wordCount)
+  // A shorter piece would read "0 千词".
+  const length = book.wordCount >= 500 ? formatWordCountZh(book.wordCount) : ''
   return (
     <article className="store-book">
       <header>

@@ -12,7 +12,7 @@ import { formatCount } from '../../utils/text/formatCount'
 import type { BookstoreCoverage } from '../../vocab/coverage/useBookstoreCoverage'
 import type { CatalogBook } from '../catalog/catalogFiles'
 import type { CurationWithBooks } from '../catalog/curations'
-import { type BookstoreSort, sortBooks } from '../catalog/fitOrder'
+import { type BookstoreSort, sortByFit } from '../catalog/fitOrder'
 import { BandChip } from './BandChip'
 import { LazyCover } from './LazyCover'
 
@@ -48,7 +48,7 @@ export function SortedBookList({ books, notes, coverage }: SortedBookListProps) 
     ({ value }) => (value !== 'curation' || isCollection) && (value !== 'fit' || sortKeyReady),
   )
   const sorted = useMemo(
-    () => (sort === 'curation' ? books : sortBooks(books, coverageById, sort)),
+    () => (sort === 'curation' ? books : sortByFit(books, coverageById, sort)),
     [books, coverageById, sort],
   )
   const open = ({ id }: CatalogBook) =>

@@ -1,19 +1,27 @@
 import { useRef, useState } from 'react'
 import { useAuth } from '../../platform/account/AuthProvider'
+import type { DeletionProof } from '../../platform/account/accountApi'
 import { getSession } from '../../platform/account/session'
 import { SettingsGroup, SettingsRow } from '../../ui/controls/SettingsRow'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { DialogForm } from './DialogForm'
 import { CodeField, ErrorLine, Field, TickLine } from './fields'
 import { showAccountToast, useAccountForm, useCodeSender } from './useAccountForm'
-import { useIdentities } from './useIdentities'
+
+interface AccountActionsProps {
+  onSignOut: () => Promise<void>
+  onDeleteAccount: (proof: DeletionProof) => Promise<void>
+  /** Without a password, a code sent to the phone proves who is deleting. */
+  hasPassword?: boolean
+}
 
 /** Signing out, and deleting the account. */
-export function AccountActions() {
-  const account = useAuth()
-  const { identities } = useIdentities()
-  /** Without a password, a code sent to the phone proves who is deleting. */
-  const hasPassword = identities?.some(({ provider }) => provider === 'email') ?? true
+export function AccountActions({
+  onSignOut,
+  onDeleteAccount,
+  hasPassword = true,
+}: AccountActionsProps) {
+  const { identities, requestSmsCode, refresh } = useAuth()
   const form = useAccountForm({ password: '', code: '' })
   const sender = useCodeSender(form, { obeyRetryAfter: false })
   const [dialogOpen, setDialogOpen] = useState(false)
@@ -26,7 +34,7 @@ export function AccountActions() {
     if (signingOut.current) return
     signingOut.current = true
     try {
-      await account.signOut()
+      await onSignOut()
       showAccountToast('已退出登录')
     } finally {
       signingOut.current = false
@@ -34,18 +42,16 @@ export function AccountActions() {
   }
   /** Which proof the dialog asks for depends on the ways to sign in. */
   const openDeletion = async () => {
-    if (identities || (await account.refresh())) setDialogOpen(true)
+    if (identities || (await refresh())) setDialogOpen(true)
     else if (getSession()) showAccountToast('账号信息没有读到，请检查网络后重试')
   }
   const sendCode = () => {
     const phone = identities?.find(({ provider }) => provider === 'phone')?.identifier ?? ''
-    sender.send(phone ? null : '当前账号未绑定手机号', () =>
-      account.requestSmsCode(phone, 'delete'),
-    )
+    sender.send(phone ? null : '当前账号未绑定手机号', () => requestSmsCode(phone, 'delete'))
   }
   const deleteAccount = () =>
     form.submit(null, async () => {
-      await account.deleteAccount(
+      await onDeleteAccount(
         hasPassword ? { method: 'password', password } : { method: 'sms', code },
       )
       showAccountToast('账号已注销')

@@ -13,9 +13,10 @@ import { Icon } from '../../ui/icons/Icon'
 import { AccountActions } from './AccountActions'
 import { ProfileCard } from './ProfileCard'
 import { SignInPanel } from './SignInPanel'
+import { useIdentities } from './useIdentities'
 import type { EmailMode } from './useSignIn'
 
-/** Who is signed in, or the way in. `ROUTES.signIn` opens it with its form. */
+/** Who is signed in, or the way in. Other screens open its panel with `?mode=…&expand=1`. */
 export function AccountPage() {
   const text = usePageText('account')
   const { status, user } = useAuth()
@@ -36,7 +37,9 @@ export function AccountPage() {
   })
 
   if (panelMode) {
-    return <SignInPanel initialMode={panelMode} onClose={collapse} />
+    return (
+      <SignInPanel initialMode={panelMode} onExpandedChange={collapse} onAuthenticated={collapse} />
+    )
   }
   const shownUser = status === 'anonymous' ? null : (user ?? getSession()?.user)
   return (
@@ -62,6 +65,8 @@ export function AccountPage() {
 }
 
 function SignedInView({ user }: { user: AuthUser }) {
+  const { signOut, deleteAccount } = useAuth()
+  const { identities } = useIdentities()
   const nickname = user.nickname.trim()
   return (
     <>
@@ -75,7 +80,11 @@ function SignedInView({ user }: { user: AuthUser }) {
           onClick={() => navigateTo(ROUTES.settingsAccountSecurity)}
         />
       </SettingsGroup>
-      <AccountActions />
+      <AccountActions
+        onSignOut={signOut}
+        onDeleteAccount={deleteAccount}
+        hasPassword={identities?.some(({ provider }) => provider === 'email')}
+      />
     </>
   )
 }

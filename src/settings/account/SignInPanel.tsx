@@ -8,9 +8,9 @@ import { CodeField, EmailField, ErrorLine, PasswordField, PhoneField } from './f
 import { type EmailMode, type SignIn, useSignIn } from './useSignIn'
 
 interface SignInPanelProps {
-  initialMode: EmailMode
-  /** Also called when the user has signed in. */
-  onClose: () => void
+  initialMode?: EmailMode
+  onExpandedChange: (expanded: boolean) => void
+  onAuthenticated: () => void
 }
 
 const METHODS = [
@@ -28,13 +28,19 @@ const TEXTS = {
 }
 
 /** Signing in or creating an account, by e-mail or by mobile number. */
-export function SignInPanel({ initialMode, onClose }: SignInPanelProps) {
-  const signIn = useSignIn(initialMode, onClose)
+export function SignInPanel({
+  initialMode = 'login',
+  onExpandedChange,
+  onAuthenticated,
+}: SignInPanelProps) {
+  const signIn = useSignIn(initialMode, onAuthenticated)
   const { form, method } = signIn
   const texts = TEXTS[signIn.action]
   return (
     <AuthScreen
-      corner={<IconButton icon="chevron-down" label="收起登录" onClick={onClose} />}
+      corner={
+        <IconButton icon="chevron-down" label="收起登录" onClick={() => onExpandedChange(false)} />
+      }
       title={texts.title}
       intro={method === 'phone' ? '未注册的手机号将自动创建账号' : undefined}
       onSubmit={signIn.submit}

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useAuth } from '../../platform/account/AuthProvider'
 import { requestEmailCode } from '../../platform/account/accountApi'
 import { ServerError } from '../../utils/network/serverRequest'
@@ -26,6 +26,7 @@ export function useSignIn(initialMode: EmailMode, onAuthenticated: () => void) {
   const smsSender = useCodeSender(form)
   const [method, setMethod] = useState<'email' | 'phone'>('email')
   const [mode, setMode] = useState(initialMode)
+  useEffect(() => setMode(initialMode), [initialMode])
   const [toggles, setToggles] = useState(NO_TOGGLES)
 
   const { password, confirmation } = form.values

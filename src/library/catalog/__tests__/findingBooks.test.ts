@@ -3,7 +3,7 @@ import { catalogBook } from '../../../../tests/fixtures/catalog'
 import type { CatalogBook } from '../catalogFiles'
 import { searchCatalog } from '../catalogSearch'
 import { joinCurationsWithBooks, parseCurations } from '../curations'
-import { pickDiscoverBooks, sortBooks } from '../fitOrder'
+import { pickDiscoverBooks, sortByFit } from '../fitOrder'
 
 const idsOf = (books: CatalogBook[]) => books.map(({ id }) => id).join(' ')
 
@@ -38,7 +38,7 @@ test('the right level comes first, then harder, easier, hard and unknown; picks 
       category: id === 'hard' ? '诗歌' : '戏剧',
     }),
   )
-  expect(idsOf(sortBooks(books, coverage, 'fit'))).toBe('short long next easy hard unknown')
+  expect(idsOf(sortByFit(books, coverage, 'fit'))).toBe('short long next easy hard unknown')
   expect(idsOf(pickDiscoverBooks(books, coverage, 3))).toBe('short hard long')
 })
 

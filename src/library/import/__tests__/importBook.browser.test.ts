@@ -65,7 +65,7 @@ test('a thumbnail shows the middle of a wide picture', async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="600">
     <rect width="600" height="600" fill="red"/><rect x="75" width="450" height="600" fill="blue"/></svg>`
   const image = new Image()
-  image.src = await makeCoverThumbnail(new Blob([svg], { type: 'image/svg+xml' }))
+  image.src = await makeCoverThumbnail(new Blob([svg], { type: 'image/svg+xml' }), 180, 240)
   await image.decode()
   const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!
   context.drawImage(image, 0, 0)
