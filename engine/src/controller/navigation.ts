@@ -69,15 +69,12 @@ export async function returnToPlace({ isHidden }: { isHidden: boolean }): Promis
     await waitPositionSettled()
     if (!isWanted()) return
   }
-  // When the place has not changed, no report follows, and the user's next move would get this
-  // origin.
-  if (await jump(place, isHidden)) page.origin = restingOrigin()
+  await jump(place, isHidden)
 }
 
-/** False when another jump has taken over. */
-async function jump(target: ViewTarget, immediate: boolean): Promise<boolean> {
+async function jump(target: ViewTarget, immediate: boolean): Promise<void> {
   const { view } = page
-  if (!view) return false
+  if (!view) return
   const isNewest = jumps.begin()
   destination = target
   let reveal: (() => void) | undefined
@@ -91,7 +88,9 @@ async function jump(target: ViewTarget, immediate: boolean): Promise<boolean> {
     }
     page.origin = 'navigation'
     await view.goTo(target)
-    return isNewest()
+    // When the place has not changed, no report follows, and the user's next move would get this
+    // origin.
+    if (isNewest()) page.origin = restingOrigin()
   } finally {
     if (isNewest()) destination = undefined
     // Pages of a fixed size do not tell when they are there.

@@ -40,6 +40,11 @@ test('says why the reader is at a new place', async () => {
   reader.send('goToCfi', 'epubcfi(/6/6!/4/2/1:0)')
   await moved(reader, { origin: 'navigation', sectionIndex: 2, chapterCurrentPage: 1 })
   await textIsBack(reader)
+  // Nothing is reported of a jump to the place on screen, and the next move is the reader's.
+  reader.send('goToCfi', 'epubcfi(/6/6!/4/2/1:0)')
+  await textIsBack(reader)
+  void reader.view().next()
+  await moved(reader, { origin: 'user', sectionIndex: 2, chapterCurrentPage: 2 })
 
   reader.send('getCurrentLocation')
   const { cfi } = lastMove(reader)
