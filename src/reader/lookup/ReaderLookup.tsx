@@ -87,6 +87,7 @@ export function ReaderLookup(props: ReaderLookupProps) {
             sentence: selected.contextText,
             isPhrase,
             loading: found.loading,
+            retry: found.retry,
             mdictInfo,
             examples: {
               records: examples,

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { LookupSkeleton } from '../../ai/lookupNotices'
+import { LookupInlineError, LookupSkeleton } from '../../ai/lookupNotices'
 import { stripLeadingTags } from '../../dictionary/glossLines'
 import { DictHtmlView } from '../../dictionary/mdict/DictHtmlView'
 import { mdictMatchesWord } from '../../dictionary/mdict/headwordScript'
@@ -76,11 +76,12 @@ export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProp
   )
 }
 
-function MainMeaning({ word: { entry }, display, senses: [first] }: Answer) {
+function MainMeaning({ word: { entry, retry }, display, senses: [first] }: Answer) {
   const { meaning, streaming } = display
   if (meaning)
     return <AiStreamText className="lookup-meaning" text={meaning} streaming={streaming} />
   if (first) return <p className="lookup-meaning">{first.text}</p>
+  if (retry) return <LookupInlineError message="词典加载失败，请重试" onAction={retry} />
   const gloss = stripLeadingTags(entry?.t ?? '') || entry?.d || '未找到释义'
   return <p className="lookup-note lookup-gloss">{gloss}</p>
 }

@@ -26,6 +26,8 @@ export interface LookupWord {
   /** The selection has several words: no dictionary, only the translation. */
   isPhrase: boolean
   loading: boolean
+  /** Given when the dictionary could not answer. */
+  retry?: () => void
   entry: DictEntry | null
   posGroups: readonly PosGroup[]
   phonetic: string

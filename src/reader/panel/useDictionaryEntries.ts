@@ -14,8 +14,10 @@ import {
 } from '../../dictionary/glossLines'
 import { useLoaded } from '../../ui/useLoaded'
 
-export interface DictionaryEntries extends Omit<DictLookupResult, 'primary'> {
+export interface DictionaryEntries extends Omit<DictLookupResult, 'primary' | 'failed'> {
   loading: boolean
+  /** Given when the dictionary could not answer. */
+  retry?: () => void
   /** The senses of each headword's first entry. */
   posGroupsByHeadword: ReadonlyMap<string, PosGroup[]>
 }
@@ -46,7 +48,7 @@ export function useDictionaryEntries(
     },
     [key, nonce],
   )
-  const { value: result } = useLoaded(lookUp, 'dictionaryLookup')
+  const { value: result, setValue, retry } = useLoaded(lookUp, 'dictionaryLookup')
   const entries = useMemo(() => result && toEntries(result, key), [result, key])
 
   const countLookup = useEffectEvent(() => {
@@ -59,7 +61,16 @@ export function useDictionaryEntries(
     if (result?.primary) countLookup()
   }, [result])
 
-  return key ? (entries ?? LOADING) : NO_ENTRIES
+  if (!key) return NO_ENTRIES
+  if (!entries) return LOADING
+  if (!result?.failed) return entries
+  return {
+    ...entries,
+    retry() {
+      setValue(undefined)
+      retry()
+    },
+  }
 }
 
 function toEntries(

@@ -11,9 +11,12 @@ import { useAiWordAnalysis } from '../../../ai/parse/useAiWordAnalysis'
 import { type Book, db } from '../../../db/database'
 import { clearSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
+import { lookupWord } from '../../../dictionary/dictionaryClient'
 import { flattenSensesWithExamples } from '../../../dictionary/senses'
 import { LookupPanel } from '../LookupPanel'
 import { useDictionaryEntries } from '../useDictionaryEntries'
+
+vi.mock('../../../dictionary/dictionaryClient', { spy: true })
 
 const BOOK = 7
 const SENTENCE_RECT = { left: 0, right: 1, top: 0.1, bottom: 0.2 }
@@ -24,7 +27,7 @@ let frame: HTMLIFrameElement
 
 /** Joins the hooks and the panel as the reading screen does. */
 function Lookup({ word, sentence }: { word: string; sentence: string }) {
-  const { loading, allEntries, posGroupsByHeadword } = useDictionaryEntries(word, BOOK)
+  const { loading, retry, allEntries, posGroupsByHeadword } = useDictionaryEntries(word, BOOK)
   const posGroups = posGroupsByHeadword.get(allEntries[0]?.headword ?? '') ?? []
   const candidates = flattenSensesWithExamples(posGroups).map(({ text }) => ({ meaning: text }))
   const ai = useAiWordAnalysis({
@@ -46,6 +49,7 @@ function Lookup({ word, sentence }: { word: string; sentence: string }) {
         sentence,
         isPhrase: false,
         loading,
+        retry,
         entry: allEntries[0]?.entry ?? null,
         posGroups,
         phonetic: '',
@@ -129,6 +133,17 @@ test('the dictionary answers when the AI fails or wants a sign-in', async () => 
   await clearSession()
   lookUp('apple', 'An apple.')
   await shows('该功能需要登录后使用')
+  await shows('苹果')
+})
+
+test('a word that could not be looked up is not called missing, and can be tried again', async () => {
+  await clearSession()
+  const lost = { primary: null, allEntries: [], pronByHeadword: {}, failed: true as const }
+  // Strict mode looks it up twice.
+  vi.mocked(lookupWord).mockResolvedValueOnce(lost).mockResolvedValueOnce(lost)
+  lookUp('apple', 'An apple.')
+  await shows('词典加载失败，请重试')
+  await button('重试').click()
   await shows('苹果')
 })
 
