@@ -81,14 +81,16 @@ test('no line moves, whatever a book says of spans', async () => {
   const places = () =>
     Array.from(doc.querySelectorAll('p, code'), (element) => {
       const { x, y, width, height } = element.getBoundingClientRect()
-      return [x, y, width, height].map((value) => Math.round(value * 4) / 4)
+      return [x, y, width, height]
     })
   const before = places()
   const all = new Set(words.toLowerCase().match(/[a-z]+/g))
   reader.send('markTierColors', { words: [...all].map((word) => ({ word, tier: 2 })), mask: ALL })
   await expect.poll(() => revision(reader)).toBe('1')
   expect(doc.querySelectorAll('.tcl-2').length).toBeGreaterThan(1000)
-  expect(places()).toEqual(before)
+  // The browser rounds the width of each piece of text.
+  const shifts = places().map((place, i) => place.map((value, j) => Math.abs(value - before[i]![j]!)))
+  expect(Math.max(...shifts.flat())).toBeLessThan(1)
 })
 
 test('listening begins on the restored page also after its words have been coloured', async () => {
