@@ -30,8 +30,12 @@ export default defineConfig({
     // In kB. The largest chunks are word tables, which load on demand and can't be split.
     chunkSizeWarningLimit: 4000,
     rolldownOptions: {
-      // Packing the built files takes longest, as it should.
-      checks: { pluginTimings: false },
+      checks: {
+        // Packing the built files takes longest, as it should.
+        pluginTimings: false,
+        // A module that many screens import still stays out of the main script, which loads it late.
+        ineffectiveDynamicImport: false,
+      },
       // Otherwise one import from the database's barrel brings every operation into the main script.
       treeshake: {
         moduleSideEffects: [{ test: DATABASE_BARREL, sideEffects: false }],
