@@ -53,6 +53,7 @@ interface TextToSpeechPlugin {
   /** Resolves when the text has been spoken. */
   speak(options: { text: string; lang: string; rate: number; queueStrategy: 0 | 1 }): Promise<void>
   stop(): Promise<void>
+  openInstall(): Promise<void>
 }
 
 export interface LocalModelStatus {

@@ -124,7 +124,7 @@ export function deriveReadingPlanStats(
 }
 
 /** A whole word offset inside the book; 0 for what is no number. */
-function clampWord(word: number, totalWords: number): number {
+export function clampWord(word: number, totalWords: number): number {
   return Number.isFinite(word) ? clamp(Math.round(word), 0, totalWords) : 0
 }
 

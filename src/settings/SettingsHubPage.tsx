@@ -32,7 +32,7 @@ export function SettingsHubPage() {
   return (
     <div className="page settings-hub">
       <TabPageHeader title="设置" />
-      <ScrollView className="page-body above-tabs" contentClassName="column">
+      <ScrollView className="page-body above-tabs" contentClassName="column" wrapperTag="main">
         <SkeletonGate ready={data !== null} skeleton={<SettingsHubSkeleton />}>
           {data && (
             <>

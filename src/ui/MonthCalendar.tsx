@@ -15,6 +15,8 @@ interface MonthCalendarProps {
   onShow: (month: CalendarMonth) => void
   canGoBack?: boolean
   canGoForward?: boolean
+  /** Disables the whole head. */
+  disabled?: boolean
   /** A further button at the end of the head. */
   action?: ReactNode
   /** Usually one `CalendarDays`. */
@@ -27,12 +29,13 @@ export function MonthCalendar({
   onShow,
   canGoBack = true,
   canGoForward = true,
+  disabled,
   action,
   children,
 }: MonthCalendarProps) {
   return (
     <div className="calendar">
-      <div className="calendar-head">
+      <fieldset className="calendar-head" disabled={disabled}>
         <IconButton
           icon="back"
           size={16}
@@ -56,7 +59,7 @@ export function MonthCalendar({
           onClick={() => onShow(shiftMonth(shown, 1))}
         />
         {action}
-      </div>
+      </fieldset>
       <div className="calendar-weekdays t-note muted" aria-hidden="true">
         {WEEKDAY_LABELS.map((label) => (
           <span key={label}>{label}</span>

@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react'
 
-const SMALLEST_KEYBOARD_PX = 150
 /** A keyboard has gone this long after its field was left. */
 const KEYBOARD_LEAVE_MS = 500
 
-/** True while the soft keyboard covers or shrinks the page. */
-export function useKeyboardOpen(): boolean {
+/** True while the soft keyboard covers or shrinks the page by more than `threshold` pixels. */
+export function useKeyboardOpen(threshold = 150): boolean {
   const [open, setOpen] = useState(false)
   useEffect(() => {
     const viewport = window.visualViewport
@@ -17,7 +16,7 @@ export function useKeyboardOpen(): boolean {
       const height = viewport?.height ?? window.innerHeight
       const covered = window.innerHeight - height - (viewport?.offsetTop ?? 0)
       const shrunk = fullHeight - window.innerHeight
-      setOpen(Math.max(0, covered, shrunk) > SMALLEST_KEYBOARD_PX)
+      setOpen(Math.max(0, covered, shrunk) > threshold)
     }
     // A window made smaller by hand during typing looks like a keyboard until the field is left.
     const measureLater = () => {
@@ -36,7 +35,7 @@ export function useKeyboardOpen(): boolean {
       viewport?.removeEventListener('resize', measure)
       viewport?.removeEventListener('scroll', measure)
     }
-  }, [])
+  }, [threshold])
   return open
 }
 

@@ -22,7 +22,7 @@ export function JournalListScreen() {
   return (
     <div className="page">
       <SubPageHeader title="外刊" backLabel="返回发现" onBack={goBack} />
-      <ScrollView className="page-body" contentClassName="page-column">
+      <ScrollView wrapperTag="main" className="page-body" contentClassName="page-column">
         {(status === 'idle' || status === 'loading') && <PlaceholderRows />}
         {status === 'error' && (
           <StateMessage kind="error" title="外刊加载失败" text="请检查网络后重试">

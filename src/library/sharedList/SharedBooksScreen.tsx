@@ -57,7 +57,11 @@ export function SharedBooksScreen() {
   return (
     <div className="page">
       <SubPageHeader title="众荐书目" onBack={goBack} />
-      <ScrollView className="page-body" contentClassName="page-column shared-list">
+      <ScrollView
+        wrapperTag="main"
+        className="page-body"
+        contentClassName="page-column shared-list"
+      >
         {groups.length === 0 && fallback}
         <SharedListBody
           list={list}

@@ -56,7 +56,8 @@ export function BookshelfScreen() {
         onPick={intake.importBookFile}
       />
       <ScrollView
-        ref={scrollRef}
+        wrapperTag="main"
+        wrapperRef={scrollRef}
         className="page-body above-tabs shelf-body"
         contentClassName="column-wide"
       >

@@ -72,7 +72,7 @@ export function BookstoreScreen() {
 
   const search = (next: string) => {
     setTyped(next)
-    viewRef.current?.scrollTo({ top: 0 })
+    viewRef.current?.scrollTo(0)
   }
   const openBook = ({ id }: CatalogBook) => {
     saveScroll()
@@ -88,6 +88,7 @@ export function BookstoreScreen() {
       </div>
       <ScrollView
         ref={viewRef}
+        wrapperTag="main"
         className="page-body above-tabs"
         contentClassName="discover-column discover-sections"
       >

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import type { ScrollViewHandle } from '../../ui/controls/ScrollView'
 import { parseJsonRecord } from '../../utils/json'
 
 const VIEW_STATE_KEY = 'bookstore_view_state_v1'
@@ -8,7 +9,7 @@ const VIEW_STATE_KEY = 'bookstore_view_state_v1'
  * That happens once, when the screen `isComplete`: before, it may be too short to scroll that far.
  */
 export function useKeptScroll(isComplete: boolean) {
-  const viewRef = useRef<HTMLElement>(null)
+  const viewRef = useRef<ScrollViewHandle>(null)
   const isRestored = useRef(false)
   useEffect(() => {
     if (!isComplete || isRestored.current) return
@@ -16,11 +17,11 @@ export function useKeptScroll(isComplete: boolean) {
       isRestored.current = true
       const top = readBookstoreViewState()
       // A user who has scrolled meanwhile stays where they are.
-      if (top && viewRef.current?.scrollTop === 0) viewRef.current.scrollTop = top
+      if (top && viewRef.current?.getScrollTop() === 0) viewRef.current.scrollTo(top)
     })
     return () => cancelAnimationFrame(frame)
   }, [isComplete])
-  return { viewRef, saveScroll: () => saveBookstoreViewState(viewRef.current?.scrollTop ?? 0) }
+  return { viewRef, saveScroll: () => saveBookstoreViewState(viewRef.current?.getScrollTop() ?? 0) }
 }
 
 function readBookstoreViewState(): number | undefined {

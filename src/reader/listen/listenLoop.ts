@@ -21,7 +21,7 @@ import {
   speakSentence,
   stopAllSpeech,
 } from './speech/speakSentence'
-import { getNativeTtsState } from './speech/systemSpeech'
+import { getNativeTtsState, openNativeTtsInstall } from './speech/systemSpeech'
 
 /** The page's read-aloud commands; it answers most of them with its current sentence. */
 export interface ListenCommands {
@@ -61,7 +61,7 @@ export class ListenLoop {
 
   constructor(
     private readonly commands: ListenCommands,
-    private readonly bookId: number,
+    private readonly bookId: number | null,
     private readonly onError: ListenErrorHandler,
   ) {}
 
@@ -70,7 +70,7 @@ export class ListenLoop {
     const [rate, voice, position] = await Promise.all([
       readSetting(SETTINGS.listenRate).catch(() => null),
       readSetting(SETTINGS.cloudVoice).catch(() => null),
-      loadTtsPosition(this.bookId),
+      this.#loadPosition(),
     ])
     if (rate) this.playback.setRate(rate)
     this.voiceIndex.set(voiceIndexOf(voice))
@@ -84,7 +84,7 @@ export class ListenLoop {
 
   restoreFromProgress = async (): Promise<boolean> => {
     const run = this.#run
-    const position = await loadTtsPosition(this.bookId)
+    const position = await this.#loadPosition()
     if (!position || run !== this.#run) return false
     this.#playFrom(() => {
       const timer = setTimeout(() => this.#giveUpRestore(), RESTORE_TIMEOUT_MS)
@@ -96,7 +96,7 @@ export class ListenLoop {
   }
 
   clearProgress = async (): Promise<void> => {
-    await clearTtsPosition(this.bookId)
+    if (this.bookId !== null) await clearTtsPosition(this.bookId)
     this.hasProgress.set(false)
   }
 
@@ -153,6 +153,11 @@ export class ListenLoop {
     if (!changed || !this.playback.isPlaying()) return
     this.#silence()
     this.#speakAndAdvance()
+  }
+
+  installVoiceData = async (): Promise<void> => {
+    if (await openNativeTtsInstall()) return
+    this.onError('请到系统设置「文字转语音输出」中下载英语语音数据')
   }
 
   onSentence = ({ text, cfi, sectionIndex, sentenceIndex }: Events['onTtsSentence']): void => {
@@ -266,7 +271,12 @@ export class ListenLoop {
     if (this.playback.isActive()) stopAllSpeech()
   }
 
+  async #loadPosition(): Promise<TtsPosition | null> {
+    return this.bookId === null ? null : loadTtsPosition(this.bookId)
+  }
+
   async #savePosition(position: TtsPosition): Promise<void> {
+    if (this.bookId === null) return
     if (await saveTtsPosition(this.bookId, position)) this.hasProgress.set(true)
   }
 }

@@ -14,8 +14,9 @@ import type { TtsSentence } from './playbackStore'
 import { useReaderTts } from './useReaderTts'
 
 interface ListeningOptions {
-  bookId: number
-  bookTitle: string
+  bookId: number | null
+  /** Undefined while the book loads. */
+  bookTitle: string | undefined
   commands: ListenCommands
   /** The page shows its text. */
   ready: boolean
@@ -53,7 +54,7 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
   // Taken only when it can be carried out: the user may come back without having signed in.
   const canStart = ready && accountKnown && !loginRequired
   const startIfPending = useEffectEvent(() => {
-    if (takePendingAction('tts', bookId)) loop.startHere()
+    if (bookId !== null && takePendingAction('tts', bookId)) loop.startHere()
   })
   useEffect(() => {
     if (canStart) startIfPending()
@@ -79,12 +80,13 @@ export function useListening({ bookId, bookTitle, commands, ready, lookupOpen }:
     resumeFromProgress: (): void => startSignedIn(loop.restoreFromProgress),
     closeOverlay: (): void => setOverlay(null),
     goToSignIn(): void {
+      if (bookId === null) return
       rememberPendingAction('tts', bookId)
       setOverlay(null)
       navigateTo(ROUTES.signIn('register'), { state: { from: ROUTES.epubReader(bookId) } })
     },
     saveSentence(): void {
-      if (!snapshot.sentence) return
+      if (!snapshot.sentence || bookId === null || bookTitle === undefined) return
       stageSentence(snapshot.sentence, bookId, bookTitle).then(
         () => toast.show('已加入我的摘录'),
         () => toast.show('保存失败'),

@@ -5,7 +5,7 @@ import { type ListenCommands, type ListenErrorHandler, ListenLoop } from './list
 /** The listen loop of the open book and what it publishes. Leaving the book stops it. */
 export function useReaderTts(
   commands: ListenCommands,
-  bookId: number,
+  bookId: number | null,
   onError: ListenErrorHandler,
 ) {
   const errorHandler = useRef(onError)

@@ -38,7 +38,7 @@ export interface LookupWord {
 }
 
 /** The user's earlier sentences with the word, newest first. */
-interface LookupExamples {
+export interface LookupExamples {
   records: readonly StagedWord[]
   /** Only the open book's sentences lead to their place. */
   bookId: number

@@ -34,6 +34,8 @@ interface PlacementInput {
   pos?: FrameBox | null
   viewportW: number
   viewportH: number
+  safeTop?: number
+  safeBottom?: number
   placement?: PlacementRule
 }
 
@@ -49,7 +51,7 @@ const DEFAULT_ANCHOR_FROM_BOTTOM = 140
 
 /** Where the panel stands so that the looked-up sentence stays visible; null in a frame without size. */
 export function computePanelPlacement(input: PlacementInput): PanelPlacement | null {
-  const { sentenceRect, pos, viewportW, viewportH } = input
+  const { sentenceRect, pos, viewportW, viewportH, safeTop = 0, safeBottom = viewportH } = input
   if (viewportW <= 0 || viewportH <= 0) return null
   const width = clamp(viewportW - SIDE_MARGINS, 0, MAX_WIDTH)
   const middle = (viewportW - width) / 2
@@ -60,15 +62,16 @@ export function computePanelPlacement(input: PlacementInput): PanelPlacement | n
   const heightIn = (space: number) => Math.round(clamp(tallest, MIN_HEIGHT, Math.max(space, 0)))
 
   const avoid = (top: number, bottom: number): PanelPlacement => {
-    const below = viewportH - bottom
+    const below = safeBottom - bottom
+    const above = top - safeTop
     const enough = viewportH * LOOKUP_PANEL_MIN_RATIO
-    return below >= enough || below >= top
+    return below >= enough || below >= above
       ? { ...column, direction: 'down', anchor: bottom, maxHeight: heightIn(below) }
-      : { ...column, direction: 'up', anchor: top, maxHeight: heightIn(top) }
+      : { ...column, direction: 'up', anchor: top, maxHeight: heightIn(above) }
   }
 
   if (input.placement === 'center') {
-    const maxHeight = heightIn(viewportH)
+    const maxHeight = heightIn(safeBottom - safeTop)
     return { width, left: middle, direction: 'center', anchor: 0, maxHeight }
   }
   const box = sentenceRect ?? pos

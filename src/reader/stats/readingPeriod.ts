@@ -7,16 +7,19 @@ export interface ReadingPeriod {
   from: string
   to: string
   title: string
+  /** Today belongs to it. */
+  isCurrent: boolean
 }
 
 /** The period that lies `offset` weeks, months or years back. */
 export function readingPeriodRange(range: ReadingRange, offset: number): ReadingPeriod {
   const now = new Date()
-  if (range === 'all') return { from: '', to: '', title: '每年阅读' }
+  const isCurrent = offset === 0
+  if (range === 'all') return { from: '', to: '', title: '每年阅读', isCurrent: true }
   if (range === 'week') return weekPeriod(offset)
   if (range === 'year') {
     const year = now.getFullYear() - offset
-    return { from: `${year}-01-01`, to: `${year}-12-31`, title: `${year}年` }
+    return { from: `${year}-01-01`, to: `${year}-12-31`, title: `${year}年`, isCurrent }
   }
   const first = new Date(now.getFullYear(), now.getMonth() - offset, 1)
   const last = new Date(first.getFullYear(), first.getMonth() + 1, 0)
@@ -24,6 +27,7 @@ export function readingPeriodRange(range: ReadingRange, offset: number): Reading
     from: dateKey(first.getTime()),
     to: dateKey(last.getTime()),
     title: `${first.getFullYear()}年${first.getMonth() + 1}月`,
+    isCurrent,
   }
 }
 
@@ -37,6 +41,7 @@ function weekPeriod(offset: number): ReadingPeriod {
     from: dateKey(monday.getTime()),
     to: dateKey(sunday.getTime()),
     title: `${name} ${formatMonthDay(monday)}-${formatMonthDay(sunday)}`,
+    isCurrent: offset === 0,
   }
 }
 

@@ -32,6 +32,7 @@ export interface ReadingStats {
   timeRange: ReadingRange
   offset: number
   periodTitle: string
+  isCurrent: boolean
   totalMs: number
   dailyAverageMs: number
   dailyBars: StatsBar[]
@@ -39,6 +40,9 @@ export interface ReadingStats {
   bookRows: ReadingBookRow[]
   /** One for each hour of the day from midnight on, over all days. */
   hourlyBars: StatsBar[]
+  /** Both count the period's session rows, of which there is one per book and day. */
+  activeDays: number
+  sessionCount: number
 }
 
 type StatsPeriod = Pick<ReadingStats, 'timeRange' | 'offset'>
@@ -58,6 +62,11 @@ export const readingStatsCache = createKeyedPrefetchCache({
   maxSlots: 3,
 })
 
+/** What is kept of a period, or null. */
+function peekReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
+  return readingStatsCache.peek({ timeRange, offset })
+}
+
 /** Loads the figures ahead of use; never fails. */
 export function prefetchReadingStats(timeRange: ReadingRange, offset: number): Promise<void> {
   return readingStatsCache.prefetch({ timeRange, offset })
@@ -65,10 +74,9 @@ export function prefetchReadingStats(timeRange: ReadingRange, offset: number): P
 
 /** The figures of a period; those of the period before stay only until something is known. */
 export function useReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
-  const period = { timeRange, offset }
-  const latest = useCachedLiveValue(readingStatsCache, period)
+  const latest = useCachedLiveValue(readingStatsCache, { timeRange, offset })
   const isAsked = latest?.timeRange === timeRange && latest.offset === offset
-  return isAsked ? latest : (readingStatsCache.peek(period) ?? latest)
+  return isAsked ? latest : (peekReadingStats(timeRange, offset) ?? latest)
 }
 
 /** The hours in the order of their chart. */
@@ -95,11 +103,14 @@ export async function computeReadingStats(
     timeRange,
     offset,
     periodTitle: period.title,
+    isCurrent: period.isCurrent,
     totalMs,
     dailyAverageMs: days > 0 ? Math.round(totalMs / days) : 0,
     dailyBars: dailyBars(timeRange, period, counted),
     bookRows: await bookRows(sessions),
     hourlyBars: Array.from({ length: 24 }, (_, hour) => barOf(String(hour), hourTimes)),
+    activeDays: counted.length,
+    sessionCount: counted.length,
   }
 }
 

@@ -15,7 +15,7 @@ export function AuthScreen({ corner, title, intro, onSubmit, children }: AuthScr
   return (
     <div className="page">
       <header className="page-bar column">{corner}</header>
-      <ScrollView className="page-body column">
+      <ScrollView className="page-body column" wrapperTag="main">
         <form
           className="account-form account-screen"
           noValidate

@@ -40,7 +40,7 @@ export function MigrateScreen() {
   return (
     <div className="page">
       <SubPageHeader title="迁移旧数据" onBack={dismiss} />
-      <ScrollView className="page-body column" contentClassName="migrate">
+      <ScrollView className="page-body column" contentClassName="migrate" wrapperTag="main">
         <section className="card">
           <h2 className="t-lead">这一版换了安装身份</h2>
           <p className="sec">

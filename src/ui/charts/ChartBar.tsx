@@ -1,4 +1,5 @@
 import { type CSSProperties, useId } from 'react'
+import { classNames } from '../../utils/classNames'
 import './charts.css'
 
 interface ChartBarProps {
@@ -9,15 +10,20 @@ interface ChartBarProps {
   color: string
   /** The share from the bottom that is hatched, 0 to 1. */
   hatched?: number
+  className?: string
   /** For opacity and for transitions of the height. */
   style?: CSSProperties
 }
 
 /** One bar of a bar chart. The chart lays its bars out and labels them in ordinary text. */
-export function ChartBar({ width, height, color, hatched = 0, style }: ChartBarProps) {
+export function ChartBar({ width, height, color, hatched = 0, className, style }: ChartBarProps) {
   const hatchId = useId()
   return (
-    <svg className="chart-bar" style={{ width, height, ...style }} aria-hidden="true">
+    <svg
+      className={classNames('chart-bar', className)}
+      style={{ width, height, ...style }}
+      aria-hidden="true"
+    >
       <rect width="100%" height="100%" fill={color} />
       {hatched > 0 && (
         <>

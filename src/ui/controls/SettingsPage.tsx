@@ -21,7 +21,11 @@ export function SettingsPage({ title, back, actions, scrollRef, children }: Sett
       <SubPageHeader title={title} onBack={onBack}>
         {actions}
       </SubPageHeader>
-      <ScrollView className="page-body column settings-body" ref={scrollRef}>
+      <ScrollView
+        className="page-body column settings-body"
+        wrapperTag="main"
+        wrapperRef={scrollRef}
+      >
         {children}
       </ScrollView>
     </div>

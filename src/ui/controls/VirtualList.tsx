@@ -1,4 +1,5 @@
 import {
+  type CSSProperties,
   type Key,
   type ReactNode,
   type RefObject,
@@ -17,18 +18,18 @@ interface VirtualListProps<Item> {
   itemHeight: number
   keyExtractor: (item: Item) => Key
   render: (item: Item, index: number) => ReactNode
-  /** Called on scrolling near the end. */
+  /** Rows drawn beyond each edge of what is visible. */
+  overscan?: number
+  /** More rows are asked for when the end is nearer than this, in pixels, and only on scrolling. */
+  loadMoreThreshold?: number
   onLoadMore?: () => void
   hasMore?: boolean
   loadingMore?: boolean
   className?: string
+  style?: CSSProperties
   /** Receives the scrolling element. */
   containerRef?: RefObject<HTMLDivElement | null>
 }
-
-/** Rows drawn beyond each edge of what is visible. */
-const OVERSCAN = 5
-const LOAD_MORE_DISTANCE_PX = 300
 
 /** A long list of equally high rows of which only the visible part is drawn. */
 export function VirtualList<Item>({
@@ -36,10 +37,13 @@ export function VirtualList<Item>({
   itemHeight,
   keyExtractor,
   render,
+  overscan = 5,
+  loadMoreThreshold = 300,
   onLoadMore,
   hasMore = false,
   loadingMore = false,
   className,
+  style,
   containerRef,
 }: VirtualListProps<Item>) {
   const ownRef = useRef<HTMLDivElement>(null)
@@ -53,20 +57,21 @@ export function VirtualList<Item>({
     return watchSize(() => setHeight(element.clientHeight), element)
   }, [scrollRef])
 
-  const first = Math.max(0, Math.floor(offset / itemHeight) - OVERSCAN)
-  const end = Math.min(items.length, Math.ceil((offset + height) / itemHeight) + OVERSCAN)
+  const first = Math.max(0, Math.floor(offset / itemHeight) - overscan)
+  const end = Math.min(items.length, Math.ceil((offset + height) / itemHeight) + overscan)
 
   function onScroll({ currentTarget }: UIEvent<HTMLDivElement>) {
     const { scrollTop, scrollHeight, clientHeight } = currentTarget
     setOffset(scrollTop)
     const left = scrollHeight - scrollTop - clientHeight
-    if (hasMore && !loadingMore && left < LOAD_MORE_DISTANCE_PX) onLoadMore?.()
+    if (hasMore && !loadingMore && left < loadMoreThreshold) onLoadMore?.()
   }
 
   return (
     <div
       ref={scrollRef}
       className={classNames('virtual-list scroll-view', className)}
+      style={style}
       onScroll={onScroll}
     >
       <div style={{ height: items.length * itemHeight }}>

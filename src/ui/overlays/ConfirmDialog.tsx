@@ -4,6 +4,8 @@ import { DialogPanel } from './ModalDialog'
 interface ConfirmDialogProps {
   open: boolean
   title: string
+  titleClassName?: string
+  titleColor?: string
   message?: ReactNode
   /** Drawn below the message. */
   children?: ReactNode
@@ -27,6 +29,8 @@ export const HARMLESS = { confirmColor: 'var(--primary)', cancelColor: 'var(--te
 export function ConfirmDialog({
   open,
   title,
+  titleClassName = 't-lead',
+  titleColor = 'var(--text)',
   message,
   children,
   confirmDisabled = false,
@@ -43,7 +47,9 @@ export function ConfirmDialog({
   return (
     <DialogPanel label={title} onClose={onCancel} onBack={onBack}>
       <div className="dialog-head">
-        <h2 className="t-lead">{title}</h2>
+        <h2 className={titleClassName} style={{ color: titleColor }}>
+          {title}
+        </h2>
         {message && <p>{message}</p>}
         {children}
       </div>

@@ -1,4 +1,10 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect, useState } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from 'react'
 import { useDelayedSkeleton } from '../delayedIndicator'
 
 interface SkeletonGateProps {
@@ -7,6 +13,7 @@ interface SkeletonGateProps {
   skeleton: ReactNode
   children?: ReactNode
   className?: string
+  style?: CSSProperties
   /** A full-screen page below a tab: its skeleton comes sooner and may go at once. */
   route?: boolean
   /** Keeps the content hidden until it has been ready once. */
@@ -24,6 +31,7 @@ export function SkeletonGate({
   skeleton,
   children,
   className,
+  style,
   route = false,
   silent = false,
   minVisibleMs = 320,
@@ -43,7 +51,7 @@ export function SkeletonGate({
   useLayoutEffect(() => report(shown), [shown])
 
   return (
-    <div className={className} data-page-skeleton={shown ? '' : undefined}>
+    <div className={className} style={style} data-page-skeleton={shown ? '' : undefined}>
       <div style={{ display: hidden ? 'none' : 'contents' }}>{children}</div>
       {shown && skeleton}
     </div>

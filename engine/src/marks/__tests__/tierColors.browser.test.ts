@@ -89,7 +89,9 @@ test('no line moves, whatever a book says of spans', async () => {
   await expect.poll(() => revision(reader)).toBe('1')
   expect(doc.querySelectorAll('.tcl-2').length).toBeGreaterThan(1000)
   // The browser rounds the width of each piece of text.
-  const shifts = places().map((place, i) => place.map((value, j) => Math.abs(value - before[i]![j]!)))
+  const shifts = places().map((place, i) =>
+    place.map((value, j) => Math.abs(value - before[i]![j]!)),
+  )
   expect(Math.max(...shifts.flat())).toBeLessThan(1)
 })
 

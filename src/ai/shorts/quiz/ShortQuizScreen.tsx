@@ -35,7 +35,7 @@ function QuizOfDay({ date }: { date: string }) {
       <SubPageHeader title="今日短文 · 小测" backLabel="返回短文" onBack={goBack}>
         {article && <span className="short-quiz-date t-sub muted">{formatDateKeyLabel(date)}</span>}
       </SubPageHeader>
-      <ScrollView className="page-body" contentClassName="page-column">
+      <ScrollView wrapperTag="main" className="page-body" contentClassName="page-column">
         {phase === 'checking' && (
           <StateMessage icon="clock" title={text('preparing', '正在准备小测…')} />
         )}

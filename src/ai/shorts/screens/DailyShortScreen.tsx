@@ -55,7 +55,7 @@ export function DailyShortScreen() {
   return (
     <div className="page">
       <SubPageHeader title={text('pageTitle', '每日短文')} onBack={goBack} />
-      <ScrollView className="page-body" contentClassName="page-column">
+      <ScrollView wrapperTag="main" className="page-body" contentClassName="page-column">
         <StatusPanel {...daily} />
         <Button variant="primary" block disabled={!action} onClick={action && actions[action]}>
           {buttonKey ? text(buttonKey, button) : button}

@@ -19,7 +19,7 @@ export function ShortsArchiveScreen() {
   return (
     <div className="page">
       <SubPageHeader title="往期短文" backLabel="返回书架" onBack={goBack} />
-      <ScrollView className="page-body" contentClassName="page-column">
+      <ScrollView wrapperTag="main" className="page-body" contentClassName="page-column">
         {articles?.length === 0 && (
           <StateMessage title="还没有往期短文" text="回到书架，打开「今日短文」读一篇" />
         )}

@@ -68,6 +68,7 @@ test("the phone's voice is asked again until it has English, and keeps silent af
     isLanguageSupported: async () => ({ supported: true }),
     speak,
     stop: async () => {},
+    openInstall: async () => {},
   }
   expect(await speakWithSystemVoice('One.', 1)).toBe('failed')
   voices.push('English')

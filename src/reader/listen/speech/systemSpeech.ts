@@ -44,6 +44,15 @@ export function getNativeTtsState(): NativeTtsState {
   return nativeState
 }
 
+/** Opens the system's screen for installing speech data; false when there is none. */
+export async function openNativeTtsInstall(): Promise<boolean> {
+  if (!nativeBridge.isNative()) return false
+  return nativeBridge.textToSpeech.openInstall().then(
+    () => true,
+    () => false,
+  )
+}
+
 /** Four times what a slow voice would need for the text. */
 function nativeTtsTimeoutMs(text: string, rate: number): number {
   const chinese = text.match(/[\u4e00-\u9fff]/g)?.length ?? 0
