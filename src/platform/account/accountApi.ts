@@ -58,6 +58,11 @@ export function authRequest<Answer = void>(
   return serverRequest(API_BASE + path, { ...request, session: token })
 }
 
+/** "android", "ios" or "web". */
+function currentPlatform(): string {
+  return nativeBridge.platform()
+}
+
 export function requestEmailCode(email: string, purpose: 'register' | 'reset'): Promise<SentCode> {
   return post('email/code', { email, purpose })
 }
@@ -142,7 +147,7 @@ function post<Answer = void>(operation: string, body?: object, token?: string): 
 }
 
 async function openSession(operation: string, fields: object): Promise<AuthSession> {
-  const device = { device_id: getDeviceId(), platform: nativeBridge.platform() }
+  const device = { device_id: getDeviceId(), platform: currentPlatform() }
   const { token, expires_at, user } = await post<{
     token: string
     expires_at: number

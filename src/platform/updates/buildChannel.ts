@@ -14,11 +14,19 @@ export async function getBuildChannel(): Promise<BuildChannel> {
 }
 
 export function channelOfAppId(id: string): BuildChannel {
-  if (id.endsWith('.beta')) return 'beta'
-  return id.endsWith('.dev') ? 'dev' : 'prod'
+  if (isBetaAppId(id)) return 'beta'
+  return isDevAppId(id) ? 'dev' : 'prod'
+}
+
+function isBetaAppId(id: string): boolean {
+  return id.endsWith('.beta')
+}
+
+function isDevAppId(id: string): boolean {
+  return id.endsWith('.dev')
 }
 
 /** Whether the settings show their rows for developers. */
-export function showDevTools(channel: BuildChannel): boolean {
-  return channel === 'dev'
+export function showDevTools(channel: BuildChannel, forced = false): boolean {
+  return forced || channel === 'dev'
 }

@@ -16,6 +16,7 @@ import { useLoaded } from '../../ui/useLoaded'
 
 export interface DictionaryEntries extends Omit<DictLookupResult, 'primary' | 'failed'> {
   loading: boolean
+  notFound: boolean
   /** Given when the dictionary could not answer. */
   retry?: () => void
   /** The senses of each headword's first entry. */
@@ -24,34 +25,40 @@ export interface DictionaryEntries extends Omit<DictLookupResult, 'primary' | 'f
 
 const NO_ENTRIES: DictionaryEntries = {
   loading: false,
+  notFound: false,
   allEntries: [],
   pronByHeadword: Object.create(null),
   posGroupsByHeadword: new Map(),
 }
 const LOADING = { ...NO_ENTRIES, loading: true }
+const NOT_FOUND = { ...NO_ENTRIES, notFound: true }
 
 /**
- * The built-in dictionary's entries for a selected word, none for several words. A new `nonce`
- * looks the word up again. Each lookup counts for the book.
+ * The built-in dictionary's entries for a selected word; a new `nonce` looks it up again. With
+ * `force` but not `enabled`, the lookup runs without being counted for the book.
  */
 export function useDictionaryEntries(
-  selection: string,
-  bookId: number,
+  word: string | null | undefined,
+  bookId: number | null | undefined,
   nonce = 0,
+  enabled = true,
+  force = false,
 ): DictionaryEntries {
+  const selection = enabled || force ? (word ?? '') : ''
   const key = /\s/.test(selection.trim()) ? '' : firstSelectedWord(selection)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same word can be looked up again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: either of them asks for a lookup of its own
   const lookUp = useCallback(
     async (signal: AbortSignal) => {
       if (key && !isDictReady()) await ensureDictReady()
       return key && !signal.aborted ? lookupWord(key) : undefined
     },
-    [key, nonce],
+    [key, nonce, enabled],
   )
   const { value: result, setValue, retry } = useLoaded(lookUp, 'dictionaryLookup')
   const entries = useMemo(() => result && toEntries(result, key), [result, key])
 
   const countLookup = useEffectEvent(() => {
+    if (!enabled || !bookId) return
     // An opening quotation mark can look like an apostrophe.
     recordWordLookup(key.replace(/^'/, ''), bookId).catch((error) =>
       console.warn('[dictionaryLookup]', error),
@@ -61,11 +68,12 @@ export function useDictionaryEntries(
     if (result?.primary) countLookup()
   }, [result])
 
-  if (!key) return NO_ENTRIES
+  if (!key) return selection ? NOT_FOUND : NO_ENTRIES
   if (!entries) return LOADING
   if (!result?.failed) return entries
   return {
     ...entries,
+    notFound: false,
     retry() {
       setValue(undefined)
       retry()
@@ -74,7 +82,7 @@ export function useDictionaryEntries(
 }
 
 function toEntries(
-  { allEntries: found, pronByHeadword }: DictLookupResult,
+  { primary, allEntries: found, pronByHeadword }: DictLookupResult,
   key: string,
 ): DictionaryEntries {
   const allEntries = entriesAsWritten(found, key)
@@ -83,5 +91,11 @@ function toEntries(
     if (!posGroupsByHeadword.has(headword))
       posGroupsByHeadword.set(headword, mainSensesFirst(entry))
   }
-  return { loading: false, allEntries, pronByHeadword, posGroupsByHeadword }
+  return {
+    loading: false,
+    notFound: !primary && allEntries.length === 0,
+    allEntries,
+    pronByHeadword,
+    posGroupsByHeadword,
+  }
 }

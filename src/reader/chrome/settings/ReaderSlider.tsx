@@ -4,29 +4,31 @@ import './readerSlider.css'
 
 interface ReaderSliderProps {
   ariaLabel: string
-  /** From 0 to 100. */
   value: number
   onChange: (value: number) => void
+  min?: number
+  max?: number
+  step?: number
 }
 
-export function ReaderSlider({ ariaLabel, value, onChange }: ReaderSliderProps) {
+export function ReaderSlider({ min = 0, max = 100, step = 1, value, ...props }: ReaderSliderProps) {
   const trackRef = useRef<HTMLDivElement>(null)
-  const change = (next: number) => onChange(clamp(next, 0, 100))
+  const change = (next: number) => props.onChange(clamp(next, min, max))
 
   function followPointer({ currentTarget, pointerId, clientX }: PointerEvent): void {
     if (!trackRef.current || !currentTarget.hasPointerCapture(pointerId)) return
     const { left, width } = trackRef.current.getBoundingClientRect()
-    change(Math.round(((clientX - left) / width) * 100))
+    change(Math.round((min + ((clientX - left) / width) * (max - min)) / step) * step)
   }
 
   function followKey(event: KeyboardEvent): void {
     const next = {
-      ArrowLeft: value - 1,
-      ArrowDown: value - 1,
-      ArrowRight: value + 1,
-      ArrowUp: value + 1,
-      Home: 0,
-      End: 100,
+      ArrowLeft: value - step,
+      ArrowDown: value - step,
+      ArrowRight: value + step,
+      ArrowUp: value + step,
+      Home: min,
+      End: max,
     }[event.key]
     if (next === undefined) return
     event.preventDefault()
@@ -37,12 +39,12 @@ export function ReaderSlider({ ariaLabel, value, onChange }: ReaderSliderProps) 
     <div
       role="slider"
       tabIndex={0}
-      aria-label={ariaLabel}
-      aria-valuemin={0}
-      aria-valuemax={100}
+      aria-label={props.ariaLabel}
+      aria-valuemin={min}
+      aria-valuemax={max}
       aria-valuenow={value}
       className="reader-slider"
-      style={{ '--value': `${value}%` } as CSSProperties}
+      style={{ '--value': `${((value - min) / (max - min)) * 100}%` } as CSSProperties}
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId)
         followPointer(event)
