@@ -15,11 +15,14 @@ export interface DeckTreeNode {
   dueCount: number
 }
 
+/** Packs number their units, and unit 2 comes before unit 10. */
+const { compare: compareNames } = new Intl.Collator(undefined, { numeric: true })
+
 /** The decks as the deck list nests them, each level sorted by name. */
 export function buildDeckTree(decks: Deck[], dueCounts: Map<number, number>): DeckTreeNode[] {
   const index = indexDecks(decks)
   const nodes = new Map<number, DeckTreeNode>()
-  for (const deck of [...decks].sort((a, b) => a.name.localeCompare(b.name))) {
+  for (const deck of [...decks].sort((a, b) => compareNames(a.name, b.name))) {
     const dueCount = dueCounts.get(deck.id) ?? 0
     nodes.set(deck.id, { deck, children: [], depth: depthOf(deck, index), dueCount })
   }

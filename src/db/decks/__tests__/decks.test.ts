@@ -158,7 +158,8 @@ test('the deck tree nests both kinds and sorts by name', () => {
       print(children)
     }
   }
-  print(buildDeckTree([...decks, deck(13, 'Orphan', 50)], new Map([[2, 3]])))
+  const more = [deck(13, 'Orphan', 50), deck(14, 'Unit 10', 7), deck(15, 'Unit 2', 7)]
+  print(buildDeckTree([...decks, ...more], new Map([[2, 3]])))
   expect(lines).toEqual([
     '1 Atlas 0',
     '2 Lost::Child 0',
@@ -171,6 +172,8 @@ test('the deck tree nests both kinds and sorts by name', () => {
     '0 Orphan 0',
     '1 Words 0',
     '2 Unit 1 0',
+    '2 Unit 2 0',
+    '2 Unit 10 0',
   ])
 })
 
