@@ -136,7 +136,10 @@ export function revertRatingInQueue(undo: {
   }
 }
 
-/** The card to study now; a card on screen stays until it is rated, whatever falls due meanwhile. */
+/**
+ * The card to study now. One on screen stays until it is rated, here or in another tab, whatever
+ * falls due meanwhile.
+ */
 export function chooseCurrentCard(choice: {
   queue: readonly Card[]
   /** The card that an undo has brought back. */
@@ -146,9 +149,9 @@ export function chooseCurrentCard(choice: {
   now: number
 }): Card | null {
   const { queue, forcedCardId, lastShownCard, justRated, now } = choice
-  const queued = (id: number | null | undefined) =>
-    id == null ? undefined : queue.find((card) => card.id === id)
-  const kept = queued(forcedCardId) ?? (justRated ? undefined : queued(lastShownCard?.id))
+  const isUnratedOnScreen = ({ id, lastReviewAt }: Card) =>
+    !justRated && id === lastShownCard?.id && lastReviewAt === lastShownCard.lastReviewAt
+  const kept = queue.find(({ id }) => id === forcedCardId) ?? queue.find(isUnratedOnScreen)
   if (kept) return kept
 
   const learning = learningCardsByDue(queue)

@@ -132,6 +132,7 @@ describe('the current card', () => {
     ['the card on screen stays', [first, second, dueStep], { lastShownCard: second }, second],
     ['until rated', [first, second], { lastShownCard: second, justRated: true }, first],
     ['or gone', [first], { lastShownCard: second }, first],
+    ['or rated elsewhere', [soon, first], { lastShownCard: { ...soon, lastReviewAt: 1 } }, first],
     [
       'an undone card comes first',
       [first, second],
