@@ -1,5 +1,6 @@
 import { separateBookDecks } from '../db/decks/decks'
 import { installFileIntentBridge } from '../platform/incomingFiles/fileIntentBridge'
+import { watchMissingCode } from './missingCode'
 
 /** What gets ready behind the first page; code of its own loads only when its time has come. */
 const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
@@ -29,6 +30,7 @@ const DELAYED_TASKS: { afterMs: number; run: () => Promise<unknown> }[] = [
 /** Runs once with the app; the returned function cancels what has not begun. */
 export function startTasks(): () => void {
   const uninstallBridge = installFileIntentBridge()
+  const unwatchCode = watchMissingCode()
   const timers = DELAYED_TASKS.map(({ afterMs, run }) =>
     // None of it is worth an error message: the next start tries again.
     setTimeout(() => run().catch(() => {}), afterMs),
@@ -36,5 +38,6 @@ export function startTasks(): () => void {
   return () => {
     timers.forEach(clearTimeout)
     uninstallBridge()
+    unwatchCode()
   }
 }

@@ -80,6 +80,9 @@ test('the shelf outlives a tap on a part whose code cannot be had', async ({ pag
   await expect(page.getByRole('alert')).toContainText('请检查网络')
   await expect(heading(page, '书架')).toBeVisible()
   await page.unroute(code)
-  await button(page, '推荐').click()
-  await expect(page.getByRole('dialog')).toBeVisible()
+  // An older browser first needs a new page.
+  await expect(async () => {
+    await button(page, '推荐').click()
+    await expect(page.getByRole('dialog')).toBeVisible({ timeout: 2000 })
+  }).toPass()
 })
