@@ -216,6 +216,17 @@ test('words become cards with chosen and own senses, and the last step can be un
   await expect(button(page, /^apple/)).toBeVisible()
 })
 
+test('a word far down the list is chosen and opens with its senses', async ({ page }) => {
+  const words = [...Array<string>(60).fill('apple'), 'zebra']
+  await openNotebook(page, { stagedWords: words.map((word, at) => stagedWord(at + 1, word)) })
+  await page.goto('/#/cardify')
+  await button(page, '切换卡片').click()
+  await dialog(page, '切换卡片').hover()
+  await page.mouse.wheel(0, 10_000)
+  await button(page, /zebra/).click()
+  await expect(button(page, /^n\.\s*斑马/)).toBeVisible()
+})
+
 test('a draft and the place outlast a reload and a visit to the book', async ({ page }) => {
   await openParagraphs(page, ['A text that has changed since.'])
   await bookIsShown(page)

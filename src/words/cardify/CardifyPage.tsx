@@ -5,7 +5,6 @@ import {
   prefetchCardifiedSenses,
   prefetchCardLinkInfo,
 } from '../../db/database'
-import { prefetchCandidates } from '../../dictionary/senseCandidates'
 import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -17,9 +16,10 @@ import { useLoaded } from '../../ui/useLoaded'
 import { pruneCardifyDrafts } from '../editor/cardifyDrafts'
 import { CardifyDoneScreen } from './CardifyDoneScreen'
 import { CARDIFY_TITLE, CardifyReview } from './CardifyReview'
-import { clearCardifySnapshot, takeStartPlace } from './cardifySnapshot'
+import { clearCardifySnapshot, findStartPlace } from './cardifySnapshot'
 import { type CardifyVisit, currentWord, startVisit } from './cardifyVisit'
 import { useCardifyVisit } from './useCardifyVisit'
+import { readCandidatesAhead } from './wordCandidates'
 import './cardifyPage.css'
 
 /** Turns the staged words that have no card into cards, one after another. */
@@ -64,21 +64,21 @@ function leave(): void {
   goBackTo(ROUTES.staging)
 }
 
-/** Reads the words without a card and all that their editors need. Null when the page has closed. */
+/** Reads the words without a card and what the first editors need. Null when the page has closed. */
 async function loadVisit(focusWordId: unknown, closed: AbortSignal): Promise<CardifyVisit | null> {
   pruneCardifyDrafts()
   const { compare } = new Intl.Collator()
   const words = await getAllUncardedStagedWords()
   words.sort((a, b) => compare(a.word, b.word) || a.createdAt - b.createdAt)
+  const place = findStartPlace(words, focusWordId)
   const [candidates, cardifiedSenses, linkInfo] = await Promise.all([
-    orEmpty(prefetchCandidates(words)),
+    readCandidatesAhead(words, place.index),
     orEmpty(prefetchCardifiedSenses(words)),
     orEmpty(prefetchCardLinkInfo(words)),
   ])
   // The saved place is left for the next visit.
   if (closed.aborted) return null
-  if (words.length === 0) clearCardifySnapshot()
-  const place = takeStartPlace(words, focusWordId)
+  clearCardifySnapshot()
   return startVisit(words, place, { candidates, cardifiedSenses, linkInfo })
 }
 

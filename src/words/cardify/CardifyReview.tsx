@@ -44,6 +44,7 @@ export function CardifyReview({ steps, word, onLeave }: CardifyReviewProps) {
   const [overlay, setOverlay] = useState<Overlay | null>(null)
   const { context, openContext, closeContext } = useSourceContext()
   const close = () => setOverlay(null)
+  const candidates = visit.candidates.get(word.id)
   const linkInfo = visit.linkInfo.get(word.id)
   const bookDeckLabel = `《${word.bookTitle}》· ${dateKey(word.createdAt).slice(5)}`
 
@@ -86,33 +87,35 @@ export function CardifyReview({ steps, word, onLeave }: CardifyReviewProps) {
         />
       </SubPageHeader>
       <WordSlide wordId={word.id} direction={visit.direction}>
-        <CardifyEditor
-          word={word}
-          generating={generating}
-          candidates={visit.candidates.get(word.id)}
-          carriedItems={visit.carried.get(word.word)}
-          cardifiedSenses={visit.cardifiedSenses.get(cardifiedKey(word.bookTitle, word.word))}
-          linkInfo={linkInfo}
-          notice={linkInfo && <CardBackNotice linkInfo={linkInfo} />}
-          slotBeforeDefs={
-            <CardifySection label="放进">
-              <Chip
-                className="cardify-destination"
-                data-wordbook={visit.destination ? '' : undefined}
-                onClick={() => setOverlay({ kind: 'wordbooks' })}
-              >
-                <span className="one-line">{visit.destination?.name ?? bookDeckLabel}</span>
-                <Icon name="chevron-down" size={16} />
-              </Chip>
-            </CardifySection>
-          }
-          onConfirmCard={steps.makeCard}
-          onSkip={steps.skip}
-          onDelete={() => setOverlay({ kind: 'delete' })}
-          onViewInBook={word.bookId ? () => openContext(toContextRecord(word)) : undefined}
-          onPreview={(senses) => setOverlay({ kind: 'preview', senses })}
-          onOpenPosSheet={(payload) => setOverlay({ kind: 'pos', payload })}
-        />
+        {candidates && (
+          <CardifyEditor
+            word={word}
+            generating={generating}
+            candidates={candidates}
+            carriedItems={visit.carried.get(word.word)}
+            cardifiedSenses={visit.cardifiedSenses.get(cardifiedKey(word.bookTitle, word.word))}
+            linkInfo={linkInfo}
+            notice={linkInfo && <CardBackNotice linkInfo={linkInfo} />}
+            slotBeforeDefs={
+              <CardifySection label="放进">
+                <Chip
+                  className="cardify-destination"
+                  data-wordbook={visit.destination ? '' : undefined}
+                  onClick={() => setOverlay({ kind: 'wordbooks' })}
+                >
+                  <span className="one-line">{visit.destination?.name ?? bookDeckLabel}</span>
+                  <Icon name="chevron-down" size={16} />
+                </Chip>
+              </CardifySection>
+            }
+            onConfirmCard={steps.makeCard}
+            onSkip={steps.skip}
+            onDelete={() => setOverlay({ kind: 'delete' })}
+            onViewInBook={word.bookId ? () => openContext(toContextRecord(word)) : undefined}
+            onPreview={(senses) => setOverlay({ kind: 'preview', senses })}
+            onOpenPosSheet={(payload) => setOverlay({ kind: 'pos', payload })}
+          />
+        )}
       </WordSlide>
 
       {overlay?.kind === 'switcher' && (

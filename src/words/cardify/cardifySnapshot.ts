@@ -16,12 +16,9 @@ export function clearCardifySnapshot(): void {
   withSession((storage) => storage.removeItem(SNAPSHOT_KEY))
 }
 
-/**
- * Where a visit begins: at the word asked for, else where the last one was left. Clears the
- * snapshot.
- */
-export function takeStartPlace(words: StagedWord[], focusWordId: unknown): CardifyPlace {
-  const snapshot = takeCardifySnapshot()
+/** Where a visit begins: at the word asked for, else where the last one was left. */
+export function findStartPlace(words: StagedWord[], focusWordId: unknown): CardifyPlace {
+  const snapshot = readCardifySnapshot()
   const indexOf = (wordId: unknown) => words.findIndex(({ id }) => id === wordId)
   const focused = indexOf(focusWordId)
   if (focused >= 0 || !snapshot) {
@@ -31,9 +28,8 @@ export function takeStartPlace(words: StagedWord[], focusWordId: unknown): Cardi
   return placeOf({ ...snapshot, index })
 }
 
-function takeCardifySnapshot(): CardifySnapshot | null {
+function readCardifySnapshot(): CardifySnapshot | null {
   const stored = parseJsonRecord(withSession((storage) => storage.getItem(SNAPSHOT_KEY)))
-  clearCardifySnapshot()
   if (typeof stored?.index !== 'number') return null
   const count = (value: unknown) => (typeof value === 'number' ? value : 0)
   return {

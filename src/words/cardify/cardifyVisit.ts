@@ -6,9 +6,9 @@ import {
   normalizeSentence,
   type StagedWord,
 } from '../../db/database'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
 import type { ChosenSense } from '../editor/cardifyDrafts'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
+import type { WordCandidates } from './wordCandidates'
 
 export type CardifyResult = 'card' | 'skip' | 'deleted'
 
@@ -25,9 +25,10 @@ interface CardifyUndoRecord {
   place: CardifyPlace
 }
 
-/** What is read for all words when the page opens. */
+/** What the editors need beside the words themselves. */
 interface WordFacts {
-  candidates: ReadonlyMap<number, SenseCandidateGroup[]>
+  /** Of the words up to a little after the current one. */
+  candidates: WordCandidates
   /** By `cardifiedKey`. */
   cardifiedSenses: ReadonlyMap<string, ReadonlySet<string>>
   linkInfo: ReadonlyMap<number, CardLinkInfo>

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import {
   createCardFromSelections,
   deleteStagedWord,
@@ -17,6 +17,7 @@ import {
   moveOn,
   withCardifiedSenses,
 } from './cardifyVisit'
+import { readCandidatesAhead } from './wordCandidates'
 
 /** A visit with the steps that the user can take in it. */
 export function useCardifyVisit(loaded: CardifyVisit) {
@@ -24,7 +25,17 @@ export function useCardifyVisit(loaded: CardifyVisit) {
   const [generating, setGenerating] = useState(false)
   const isWriting = useRef(false)
   const toast = useToast()
-  const { words, index, undo, destination } = visit
+  const { words, index, candidates, undo, destination } = visit
+
+  useEffect(() => {
+    let isLatest = true
+    readCandidatesAhead(words, index, candidates).then((read) => {
+      if (isLatest) setVisit((now) => ({ ...now, candidates: read }))
+    })
+    return () => {
+      isLatest = false
+    }
+  }, [words, index, candidates])
 
   /** No other step is taken meanwhile, so the word that was written is still the current one. */
   async function write(failureText: string, work: () => Promise<void>): Promise<void> {

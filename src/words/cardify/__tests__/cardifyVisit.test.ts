@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { makeStagedWord } from '../../../../tests/fixtures/stagedWord'
-import { saveCardifySnapshot, takeStartPlace } from '../cardifySnapshot'
+import { findStartPlace, saveCardifySnapshot } from '../cardifySnapshot'
 import { afterCard, afterSkip, afterUndo, currentWord, moveOn, startVisit } from '../cardifyVisit'
 
 const wordsOf = (ids: number[]) => ids.map((id) => ({ ...makeStagedWord(), id, createdAt: id }))
@@ -46,10 +46,9 @@ test.each([
   ['the word asked for, with fresh counts', [1, 2, 3], 2, 1, 0],
 ])('the next visit starts at %s', (_, ids, focusWordId, index, createdCount) => {
   saveCardifySnapshot(visitAt(2, 2))
-  expect(takeStartPlace(wordsOf(ids), focusWordId)).toEqual({
+  expect(findStartPlace(wordsOf(ids), focusWordId)).toEqual({
     index,
     createdCount,
     skippedCount: 0,
   })
-  expect(takeStartPlace(wordsOf(ids), undefined)).toMatchObject({ index: 0, createdCount: 0 })
 })
