@@ -50,7 +50,7 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
           placeholder={PLACEHOLDER}
           rows={4}
           spellCheck={false}
-          disabled={progress !== null}
+          disabled={progress !== null || adding}
           value={text}
           onChange={({ target }) => type(target.value)}
         />

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { getWordbookWords } from '../../db/database'
-import { suggestWords } from '../../dictionary/dictionaryClient'
 import type { LookedUpWord } from '../../dictionary/senseCandidates'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { SearchField } from '../../ui/controls/TextField'
@@ -10,16 +9,13 @@ import { CardPreviewSheet } from '../editor/CardPreviewSheet'
 import { type ChosenSense, deleteCardifyDraft } from '../editor/cardifyDrafts'
 import { PosPickerSheet } from '../editor/PosPickerSheet'
 import type { PosSheetPayload } from '../editor/posChoices'
-import { useDebouncedSearch } from '../useDebouncedSearch'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
 import { useAddWords } from './useAddWords'
+import { DictionaryWait, WordSuggestions } from './WordSuggestions'
 import { lookUpWord } from './wordList'
 
 /** It has no senses yet while the dictionary is asked. */
 type PickedWord = Pick<LookedUpWord, 'word'> & Partial<LookedUpWord>
-
-const SUGGESTION_DELAY_MS = 160
-const SUGGESTION_COUNT = 6
 
 /** One word from the dictionary's suggestions, edited sense by sense. */
 export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
@@ -29,11 +25,8 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
   const [posSheet, setPosSheet] = useState<PosSheetPayload | null>(null)
   const { adding, add } = useAddWords(wordbook.id)
   const knownWords = useLiveStoreQuery(() => getWordbookWords(wordbook.id), [wordbook.id], null)
-  const { found } = useDebouncedSearch(
-    picked ? '' : input.trim(),
-    suggestWords,
-    SUGGESTION_DELAY_MS,
-  )
+  const [attempt, setAttempt] = useState(0)
+  const term = input.trim()
   const draftTitle = `词书#${wordbook.id}`
 
   function type(text: string) {
@@ -49,10 +42,15 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
     setPicked((latest) => (latest === pending ? lookedUp : latest))
   }
 
-  async function confirm({ word, phonetic }: PickedWord, selections: ChosenSense[]) {
+  async function confirm(added: PickedWord, selections: ChosenSense[]) {
+    const { word, phonetic } = added
     if (!(await add([{ word, phonetic, selections }], `已添加到「${wordbook.name}」`))) return
     // The editor saves its draft as it closes, so it has to close first.
-    flushSync(() => type(''))
+    flushSync(() => {
+      // The next word may have been typed meanwhile.
+      setInput((text) => (text === word ? '' : text))
+      setPicked((latest) => (latest === added ? null : latest))
+    })
     deleteCardifyDraft(draftTitle, word)
   }
 
@@ -61,34 +59,16 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
       <div className="add-words-field">
         <SearchField placeholder="输入单词…" value={input} onChange={type} />
       </div>
-      {found && found.result.length > 0 && (
-        <div className="page-body add-words-list">
-          <div className="inset-grouped">
-            {found.result.slice(0, SUGGESTION_COUNT).map(({ word, pos, gloss }) => (
-              <button key={word} type="button" className="row" onClick={() => pick(word)}>
-                <b lang="en">{word}</b>
-                <span className="row-main one-line t-sub muted">
-                  {pos} {gloss}
-                </span>
-                {knownWords?.has(word.toLowerCase()) && (
-                  <span className="badge badge-ok">已在词书</span>
-                )}
-              </button>
-            ))}
-          </div>
-        </div>
+      {!picked && term && (
+        <WordSuggestions
+          key={attempt}
+          term={term}
+          knownWords={knownWords}
+          onPick={pick}
+          onRetry={() => setAttempt(attempt + 1)}
+        />
       )}
-      {found?.result.length === 0 && (
-        <p className="add-words-waiting t-sub muted" role="status">
-          无匹配词
-        </p>
-      )}
-      {picked && !picked.candidates && (
-        <p className="add-words-waiting t-sub muted" role="status">
-          <i className="spinner" />
-          正在查词典…
-        </p>
-      )}
+      {picked && !picked.candidates && <DictionaryWait />}
       {picked?.candidates && (
         <CardifyEditor
           key={picked.word}

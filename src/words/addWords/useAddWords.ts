@@ -3,7 +3,7 @@ import { createCardsInWordbook, type WordbookEntry } from '../../db/database'
 import { showToast } from '../../ui/overlays/useToast'
 
 /** The next word is typed right below the header. */
-const CLEAR_OF_FIELD = { anchor: 'below-controls' } as const
+export const CLEAR_OF_FIELD = { anchor: 'below-controls' } as const
 
 /** Makes cards in a wordbook and says how it went; `add` resolves to true when they were made. */
 export function useAddWords(deckId: number) {

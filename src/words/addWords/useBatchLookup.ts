@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { SenseSelection } from '../../db/database'
+import { ensureDictReady } from '../../dictionary/dictionaryClient'
 import type { LookedUpWord } from '../../dictionary/senseCandidates'
+import { showToast } from '../../ui/overlays/useToast'
+import { CLEAR_OF_FIELD } from './useAddWords'
 import { lookUpWord, sensesFromCandidates } from './wordList'
 
 export interface BatchResult extends LookedUpWord {
@@ -23,6 +26,10 @@ export function useBatchLookup() {
     const { signal } = running.current
     const total = words.length
     setProgress({ done: 0, total })
+    if (!(await ensureDictReady())) {
+      if (!signal.aborted) showToast('词典加载失败，请重试', { ...CLEAR_OF_FIELD, tone: 'error' })
+      return setProgress(null)
+    }
     for (let done = 0; done < total; done += WORDS_PER_STEP) {
       const found = await Promise.all(words.slice(done, done + WORDS_PER_STEP).map(lookUpWord))
       if (signal.aborted) return
