@@ -21,9 +21,11 @@ import {
   getDeletedStudy,
   getSetting,
   getShelfBooks,
+  readTodaysSession,
   rebuildBookShelf,
   retireBook,
   SEC_PER_DAY,
+  saveDailySession,
   savePackage,
   setSetting,
   storeMedia,
@@ -32,6 +34,7 @@ import {
 } from '../../../db/database'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { sleep } from '../../../utils/async'
+import { dateKey } from '../../../utils/time/days'
 import { buildBackupArchive } from '../backupExport'
 import { readBackupFile } from '../restore/readBackupFile'
 import { restoreBackup } from '../restore/restoreBackup'
@@ -597,6 +600,15 @@ test('an older backup takes nothing back that was done since', async () => {
   await restore(file)
   const after = await dump()
   for (const name of Object.keys(before)) expect(after[name], name).toEqual(before[name])
+})
+
+test("today's study goes on where the other device left it", async () => {
+  await saveDailySession(3, { sessionDate: dateKey(Date.now()), N_new_today: 1, T_session: 20 })
+  const settings = [
+    { key: `daily_${dateKey(Date.now())}`, value: '{"totalLearned":12,"newLearned":5}' },
+  ]
+  await restore(backupOf({ settings }))
+  expect(await readTodaysSession()).toMatchObject({ sessionProgress: 12, N_new_today: 5 })
 })
 
 test('what was studied with a deleted card or book counts once when it comes back', async () => {

@@ -1,8 +1,16 @@
-import { db, type SettingEntry, writeSetting } from '../../../db/database'
+import {
+  db,
+  readTodaysSession,
+  type SettingEntry,
+  saveDailySession,
+  writeSetting,
+} from '../../../db/database'
 import { SETTINGS, type Setting, settingOfKey } from '../../../db/settingKeys'
+import { readDailySnapshots } from '../../../db/study/dailySnapshots'
 import { getCustomLinkTypes } from '../../../db/words/linkTypes'
 import { setTheme, THEME_KEY } from '../../../platform/theme/themeStore'
 import { numberOrZero, parseJson, parseJsonRecord, recordsIn } from '../../../utils/json'
+import { dateKey } from '../../../utils/time/days'
 import type { IdMap } from './restoreSteps'
 
 type JoinValues = (theirs: string, ours: string) => string
@@ -46,6 +54,7 @@ export async function restoreSettings(
     return [{ key, value: join ? join(value, ours!) : value }]
   })
   await db.settings.bulkPut(portable)
+  await continueStudyDay()
   // The restored media have to be counted too.
   await db.settings.delete(SETTINGS.sentenceAudioBytes.key)
 
@@ -55,6 +64,20 @@ export async function restoreSettings(
   if (lost.length === 0) return
   const types = [...restored, ...lost].map((type, order) => ({ ...type, order }))
   await writeSetting(SETTINGS.customLinkTypes, JSON.stringify(types))
+}
+
+/** Today's study goes on from the restored figures, or its next rating would replace them by its own. */
+async function continueStudyDay(): Promise<void> {
+  const sessionDate = dateKey(Date.now())
+  const [snapshot] = await readDailySnapshots([sessionDate])
+  const session = await readTodaysSession()
+  if (!snapshot || snapshot.totalLearned <= (session?.sessionProgress ?? 0)) return
+  await saveDailySession(snapshot.totalLearned, {
+    sessionDate,
+    N_new_today: snapshot.newLearned,
+    T_session: snapshot.studyTime,
+    newCardTime: snapshot.newCardTime,
+  })
 }
 
 /** Takes over the backup's theme, unless one was chosen on this device. */
