@@ -50,8 +50,12 @@ export function Cover({ title, src, small, alt = '', loading, className }: Cover
   )
 }
 
+/** A longer word is broken: in one line its letters would be too small to read. */
+const MAX_LETTERS_IN_LINE = 20
+
 /** How many letters must fit into one line of a drawn cover; Chinese may break anywhere. */
 export function longestWordOf(title: string): number {
   const words = title.match(/[\p{Script=Latin}’']+/gu) ?? []
-  return Math.max(1, ...words.map(({ length }) => length))
+  const lengths = words.map(({ length }) => length)
+  return Math.max(1, ...lengths.filter((length) => length <= MAX_LETTERS_IN_LINE))
 }

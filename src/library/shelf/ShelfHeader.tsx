@@ -38,8 +38,14 @@ export function ShelfHeader({
   return (
     <TabPageHeader title="书架">
       {todayReadingMs !== undefined && (
-        <p className="shelf-today one-line num">
-          {todayReadingMs > 0 ? `今日 ${formatReadingTime(todayReadingMs)}` : '今日还没读'}
+        <p className="shelf-today num">
+          {todayReadingMs > 0 ? (
+            <>
+              今日 <span className="phrase">{formatReadingTime(todayReadingMs)}</span>
+            </>
+          ) : (
+            '今日还没读'
+          )}
         </p>
       )}
       <RecommendEntry onResult={onRecommended} />
