@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react'
+import { useLocation } from 'react-router-dom'
 import {
   type Deck,
   deleteDeck,
@@ -40,24 +41,35 @@ type Overlay =
   | { kind: 'rename'; deck: Deck }
   | { kind: 'newWordbook' | 'import' }
 
+/** What the user sees of the list. The history entry keeps it for the way back from a deck. */
+interface ListView {
+  /** Unset until the user chooses one. */
+  group?: DeckGroup
+  expandedId?: number
+}
+
 const FROM_DECKS = { state: { from: ROUTES.decks } }
 
 /** The root decks in three groups: those of books, imported packs and the user's wordbooks. */
 export function DeckListPage() {
   const { decks, tree, cardCounts, ready, activeWordbook } = useDecks()
   const covers = useLiveStoreQuery(readCoversByTitle, [], undefined)
-  const [chosenGroup, setChosenGroup] = useState<DeckGroup>()
-  const [expandedId, setExpandedId] = useState<number | null>(null)
+  const { state } = useLocation()
   const [overlay, setOverlay] = useState<Overlay | null>(null)
   const closeOverlay = () => setOverlay(null)
   const { notify, switchTo, remove } = useDeckActions()
   const groups = groupDecks(tree)
-  const group = chosenGroup ?? firstFilledGroup(groups)
+  const { group = firstFilledGroup(groups), expandedId }: ListView = state?.view ?? {}
   useHardwareBack(ROUTES.flashcardHome, () => {
     if (!groups[group].some(({ deck }) => deck.id === expandedId)) return false
-    setExpandedId(null)
+    changeView({ expandedId: undefined })
     return true
   })
+
+  function changeView(change: ListView) {
+    const view = { ...state?.view, ...change }
+    navigateTo(ROUTES.decks, { replace: true, state: { ...state, view } })
+  }
 
   const openDeck = (deckId: number) => navigateTo(ROUTES.deck(deckId), FROM_DECKS)
 
@@ -89,7 +101,7 @@ export function DeckListPage() {
         )}
         <ImportProgressButton />
       </SubPageHeader>
-      <DeckGroupTabs groups={groups} current={group} onChoose={setChosenGroup} />
+      <DeckGroupTabs groups={groups} current={group} onChoose={(group) => changeView({ group })} />
       <SkeletonGate route ready={ready} className="page-gate" skeleton={<DeckListSkeleton />}>
         <main className="page-body">
           <div className="page-column deck-list">
@@ -112,7 +124,9 @@ export function DeckListPage() {
                     coverUrl={group === 'book' ? covers?.get(deck.name) : undefined}
                     isExpandable={group === 'import' && root.children.length > 0}
                     expanded={expanded}
-                    onToggleExpand={() => setExpandedId(expanded ? null : deck.id)}
+                    onToggleExpand={() =>
+                      changeView({ expandedId: expanded ? undefined : deck.id })
+                    }
                     onOpen={openDeck}
                     onMenu={(anchor) => setOverlay({ kind: 'menu', deck, anchor })}
                   />
