@@ -1,3 +1,4 @@
+import { markWordsInNote } from '../marks/wordMarks'
 import type { ReaderStyle } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
 import { View } from '../view'
@@ -34,7 +35,9 @@ export function replaceFootnote(view: View): void {
     Object.assign(doc, { __isFootNote: true })
     // Not before the tap that asked for the note is over.
     setTimeout(() => {
-      if (page.note === view) dialog.style.display = 'block'
+      if (page.note !== view) return
+      dialog.style.display = 'block'
+      markWordsInNote()
     })
   })
   for (const [name, value] of Object.entries(LAYOUT)) view.renderer.setAttribute(name, value)

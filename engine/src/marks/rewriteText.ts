@@ -1,4 +1,4 @@
-import { page } from '../controller/page'
+import { openViews, page } from '../controller/page'
 import { keepNativeSelection } from '../controller/selection/nativeSelection'
 import { keepRanges } from '../shared/text/keepRanges'
 import { bumpDomRev } from './domRevision'
@@ -15,7 +15,7 @@ export function rewriteText(doc: Document, pass: () => number): number {
 
 /** For one part of a longer pass, which ends with `bumpDomRev`. */
 export function keepingPlaces<T>(doc: Document, change: () => T): T {
-  const putBack = page.view?.renderer.keepText?.(doc)
+  const putBack = openViews().map(({ renderer }) => renderer.keepText?.(doc))
   // The renderer keeps its anchor, which after a jump is not the page that it has reported.
   const visible = page.view?.lastLocation?.range
   const putPageBack = keepRanges(doc, visible ? [visible] : [])
@@ -23,7 +23,7 @@ export function keepingPlaces<T>(doc: Document, change: () => T): T {
   try {
     return change()
   } finally {
-    putBack?.()
+    for (const restore of putBack) restore?.()
     putPageBack()
     selectAgain()
   }

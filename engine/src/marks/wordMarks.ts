@@ -1,5 +1,5 @@
 import { openChapters, page } from '../controller/page'
-import type { Commands, WordMarkEntry } from '../protocol'
+import type { Commands, MarkTheme, WordMarkEntry } from '../protocol'
 import { addStyleOnce, setRootAttribute } from '../shared/chapterRoot'
 import { LatestRequest } from '../shared/latestRequest'
 import { findPlace } from '../view/navigation'
@@ -23,6 +23,7 @@ type SavedPlace = Pick<Range, 'startContainer' | 'startOffset' | 'endContainer' 
 
 const requests = new LatestRequest()
 let clearing = 0
+let shown: { entries: WordMarkEntry[]; theme?: MarkTheme } = { entries: [] }
 
 export function clearWordMarks(): void {
   clearTimeout(clearing)
@@ -38,11 +39,17 @@ export function applyWordMarks(data: Commands['markWords']): void {
   markAll(entries, theme)
 }
 
+/** The app sends the words again for each new chapter, but doesn't hear of a note that opens. */
+export function markWordsInNote(): void {
+  if (shown.entries.length) markAll(shown.entries, shown.theme)
+}
+
 export function ensureWordMarkCss(doc: Document): void {
   addStyleOnce(doc, WORD_MARK_STYLE_ID, WLM_CSS)
 }
 
-function markAll(entries: WordMarkEntry[], theme?: string): void {
+function markAll(entries: WordMarkEntry[], theme?: MarkTheme): void {
+  shown = { entries, theme }
   const isLatest = requests.begin()
   const words = new StagedWords(entries)
   const chapters = new Map(openChapters().map(({ doc, index }) => [doc, index]))

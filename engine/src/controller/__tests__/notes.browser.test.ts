@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
 import { finger } from '../../paginator/__tests__/finger'
+import type { SectionDocument } from '../../shared/renderer'
 import type { View } from '../../view'
 import { findText, placeOf, textAtRest } from '../selection/__tests__/textOnPage'
 
@@ -98,15 +99,18 @@ test('a note that has loaded after the page was turned stays closed', async () =
   expect(shownNotes(reader)).toBeUndefined()
 })
 
-test('the words of a note answer taps and carry highlights, also when it is opened again', async () => {
+test('the words of a note answer taps and carry marks and highlights, also when it is opened again', async () => {
   const reader = await openInFrame(book)
   const note = inNote(reader)
+  reader.send('markWords', [{ word: 'kettle' }])
   const tapWord = async () => {
     await textAtRest(note)
     await finger.tap(placeOf(note, 'kettle'))
   }
   await tapReference(reader)
   await expect.poll(() => shownNotes(reader)).toBeDefined()
+  const [{ doc }] = note.view().renderer.getContents() as [SectionDocument]
+  await expect.poll(() => doc.querySelector('[class^="wlm-"]')?.textContent).toBe('kettle')
   await tapWord()
   const { text, cfi, source } = await reader.next('onSelectionEnd')
   expect([text, source]).toEqual(['kettle', 'tap'])
