@@ -8,6 +8,7 @@ import { type DictionaryQueries, prepareQueries } from '../worker/queries'
 import { createRequestHandler } from '../worker/requestHandler'
 
 const initDictionaryBackend = vi.fn<() => Promise<DictionaryQueries | null>>()
+const replaceDamagedDictionary = vi.fn<() => Promise<DictionaryQueries>>()
 const loadPhraseIndex = vi.fn<() => Promise<PhraseIndex>>()
 let workers: LocalWorker[]
 let database: SqliteDatabase
@@ -18,7 +19,11 @@ class LocalWorker {
   onmessage?: (event: { data: unknown }) => void
   onerror?: (event: unknown) => void
   terminate = vi.fn()
-  #handle = createRequestHandler({ initDictionaryBackend, loadPhraseIndex })
+  #handle = createRequestHandler({
+    initDictionaryBackend,
+    replaceDamagedDictionary,
+    loadPhraseIndex,
+  })
 
   constructor() {
     workers.push(this)
@@ -34,6 +39,7 @@ beforeEach(async () => {
   database = sqlite.openBytes(smallDictionary(sqlite))
   workers = []
   initDictionaryBackend.mockReset().mockImplementation(async () => prepareQueries(database))
+  replaceDamagedDictionary.mockReset().mockRejectedValue(new Error('offline'))
   loadPhraseIndex.mockReset()
   vi.stubGlobal('Worker', LocalWorker)
   vi.spyOn(console, 'error').mockReturnValue()
@@ -135,6 +141,21 @@ test('a look-up that throws is answered empty, and can be told from a miss', asy
   database.query('DROP TABLE entries')
   expect(await client.lookupWord('apple')).toMatchObject({ allEntries: [], failed: true })
   await expect(client.lemmatizeTokens(['apple'])).rejects.toThrow('did not answer')
+})
+
+test('a dictionary that became unreadable is replaced as soon as that is possible, once', async () => {
+  await client.ensureDictReady()
+  const sqlite = await loadNodeSqlite()
+  database.query('DROP TABLE entries')
+  expect((await client.lookupWord('apple')).failed).toBe(true)
+  const copy = prepareQueries(sqlite.openBytes(smallDictionary(sqlite)))
+  replaceDamagedDictionary.mockResolvedValue(copy)
+  const [found, lemmas] = await Promise.all([
+    client.lookupWord('apple'),
+    client.lemmatizeTokens(['apples']),
+  ])
+  expect([found.primary !== null, lemmas]).toEqual([true, ['apple']])
+  expect(replaceDamagedDictionary).toHaveBeenCalledTimes(2)
 })
 
 test('a crash ends every wait, and the next call gets a new worker', async () => {

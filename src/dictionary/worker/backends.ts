@@ -33,6 +33,18 @@ export async function initDictionaryBackend(): Promise<DictionaryQueries | null>
   return null
 }
 
+/** Serves a new download from memory. The stored file is given up, so that the next start stores one. */
+export async function replaceDamagedDictionary(): Promise<DictionaryQueries> {
+  const [sqlite, bytes] = await Promise.all([loadSqlite(), fetchDictBytes()])
+  const queries = prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+  try {
+    registeredPool?.xDelete(STORED_FILE)
+  } catch (error) {
+    console.warn('[dict.worker] the damaged dictionary could not be given up:', error)
+  }
+  return queries
+}
+
 function hasSyncAccessHandles(): boolean {
   return 'createSyncAccessHandle' in (globalThis.FileSystemFileHandle?.prototype ?? {})
 }

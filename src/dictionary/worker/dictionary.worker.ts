@@ -1,10 +1,14 @@
 import '../../../engine/src/shared/standIns'
-import { initDictionaryBackend } from './backends'
+import { initDictionaryBackend, replaceDamagedDictionary } from './backends'
 import { loadPhraseIndex } from './phraseIndex'
 import type { DictRequest } from './protocol'
 import { createRequestHandler } from './requestHandler'
 
-const handleRequest = createRequestHandler({ initDictionaryBackend, loadPhraseIndex })
+const handleRequest = createRequestHandler({
+  initDictionaryBackend,
+  replaceDamagedDictionary,
+  loadPhraseIndex,
+})
 
 self.onmessage = async ({ data }: MessageEvent<DictRequest>) => {
   const reply = await handleRequest(data)

@@ -15,15 +15,18 @@ import { fuzzySuggestions, prefixSuggestions, zhPrefixCandidates } from './sugge
 interface Sources {
   /** Resolves with null when no backend can be opened. */
   initDictionaryBackend: () => Promise<DictionaryQueries | null>
+  replaceDamagedDictionary: () => Promise<DictionaryQueries>
   loadPhraseIndex: () => Promise<PhraseIndex>
 }
 
 type Question = Exclude<DictRequest, { type: 'init' }>
 
 /** The worker's behaviour without its message port. A request of an unknown type gets no reply. */
-export function createRequestHandler({ initDictionaryBackend, loadPhraseIndex }: Sources) {
+export function createRequestHandler(sources: Sources) {
+  const { initDictionaryBackend, replaceDamagedDictionary, loadPhraseIndex } = sources
   let dictionary: DictionaryQueries | null = null
   let opening: Promise<void> | undefined
+  let replacing: Promise<void> | undefined
   let hasFailed = false
   let phrases: Promise<PhraseIndex | null> | undefined
 
@@ -74,15 +77,37 @@ export function createRequestHandler({ initDictionaryBackend, loadPhraseIndex }:
     }
   }
 
+  /**
+   * The stored file can be damaged, and a private window can lose it while the dictionary is open. A
+   * failed download is tried again by the next request that needs it.
+   */
+  async function replaceOnce(): Promise<boolean> {
+    replacing ??= replaceDamagedDictionary().then((opened) => {
+      dictionary = opened
+    })
+    try {
+      await replacing
+      return true
+    } catch (error) {
+      console.warn('[dict.worker] the dictionary could not be replaced:', error)
+      replacing = undefined
+      return false
+    }
+  }
+
   return async (request: DictRequest): Promise<DictReply | undefined> => {
     if (request.type === 'init') {
       return init().catch((error): DictReply => ({ type: 'error', message: String(error) }))
     }
     const { type, id } = request
     if (!Object.hasOwn(REPLY_TYPES, type)) return undefined
-    const fields = await answer(request).catch((error) => {
+    const logError = (error: unknown) => {
       console.error(`[dict.worker] ${type} error:`, error)
       return null
+    }
+    const fields = await answer(request).catch(async (error) => {
+      logError(error)
+      return (await replaceOnce()) ? answer(request).catch(logError) : null
     })
     return { type: REPLY_TYPES[type], id, ...(fields ?? emptyAnswer(type)) }
   }
