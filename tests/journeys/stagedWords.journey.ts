@@ -88,8 +88,9 @@ test('staged words are found by day, book, state and search, and lead to their c
 })
 
 test('a long notebook is shown page by page', async ({ page }) => {
-  await openNotebook(page, { stagedWords: manyStagedWords(95) })
-  await button(page, '近 7 天 95').click()
+  await openNotebook(page, { stagedWords: manyStagedWords(95, addDays(Date.now(), -1)) })
+  await heading(page, '今天还没有摘录').waitFor()
+  await button(page, '清除搜索与筛选').click()
   for (const count of [40, 80]) {
     await expect(entries(page)).toHaveCount(count)
     await button(page, '加载更多').click()

@@ -1,6 +1,7 @@
 import { useCallback, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import {
   ARCHIVED_DECK_NAME,
+  DEFAULT_FILTERS,
   db,
   getRootDeckId,
   type LinkedWordRef,
@@ -57,9 +58,10 @@ export function StagingList({
     scrollRef.current?.scrollTo({ top: 0 })
   }
 
+  /** On a day without words the usual filter would show another empty list. */
   function clearFilter() {
     list.setSearchText('')
-    applyFilter(DEFAULT_STAGING_FILTER)
+    applyFilter(list.counts.today ? DEFAULT_STAGING_FILTER : DEFAULT_FILTERS)
   }
 
   const openDetail = useCallback((word: StagedWord) => setOverlay({ kind: 'detail', word }), [])
