@@ -99,9 +99,11 @@ interface TickLineProps {
 
 /** A round tick with its sentence, which is the label unless `children` are given. */
 export function TickLine({ label, ticked, onChange, children }: TickLineProps) {
+  const id = useId()
   return (
     <div className="account-tick t-sub sec">
       <button
+        id={id}
         type="button"
         aria-label={label}
         aria-pressed={ticked}
@@ -109,7 +111,7 @@ export function TickLine({ label, ticked, onChange, children }: TickLineProps) {
       >
         <Icon name="check" size={16} />
       </button>
-      <span>{children ?? label}</span>
+      <label htmlFor={id}>{children ?? label}</label>
     </div>
   )
 }
