@@ -14,10 +14,12 @@ import {
   globalWordAt,
   isValidTargetDays,
   rescaleWord,
+  type SectionPosition,
   spineIndexFromCfi,
   type WordCounts,
   wordAtPosition,
 } from './readingPlanDays'
+import { sectionOfSpineIndex } from './storedSpine'
 
 export const READING_PLAN_ALGO_VERSION = 2
 
@@ -76,6 +78,7 @@ export async function applyReadingPlan(
       sectionWords,
       cumulativeWords: computeCumulativeWords(sectionWords),
     }
+    const place = position && (await findSection(book, position))
     const plan = await writeForBook(book.id, [db.bookReadingPlan], async () => {
       // Read only now, since the user may have read on while the words were counted.
       const earlier = await getReadingPlan(book.id)
@@ -84,7 +87,7 @@ export async function applyReadingPlan(
         targetDays,
         ...counts,
         boundaries: computeBoundaries(totalWords, targetDays),
-        ...(earlier ? keepProgress(earlier, counts, position) : startAt(counts, position)),
+        ...(earlier ? keepProgress(earlier, counts, place) : startAt(counts, place)),
         algoVersion: READING_PLAN_ALGO_VERSION,
         sourceSize: book.size,
         sourceAddedAt: book.addedAt,
@@ -190,8 +193,16 @@ function reachedBy(
   return { furthestWord: Math.max(furthestWord, word), jumpedTo: undefined }
 }
 
-function startAt(counts: WordCounts, position: BookPosition | null | undefined) {
-  const word = (position && wordAtPosition(counts, position)) ?? 0
+async function findSection(
+  { id, data }: Book,
+  { cfi, ...place }: BookPosition,
+): Promise<SectionPosition> {
+  const index = spineIndexFromCfi(cfi)
+  return { ...place, section: index && (await sectionOfSpineIndex(id, data, index)) }
+}
+
+function startAt(counts: WordCounts, place: SectionPosition | null | undefined) {
+  const word = (place && wordAtPosition(counts, place)) ?? 0
   return { lastWord: word, furthestWord: word }
 }
 
@@ -199,13 +210,13 @@ function startAt(counts: WordCounts, position: BookPosition | null | undefined) 
 function keepProgress(
   earlier: BookReadingPlan,
   counts: WordCounts,
-  position: BookPosition | null | undefined,
+  place: SectionPosition | null | undefined,
 ): Pick<BookReadingPlan, 'lastWord' | 'furthestWord' | 'jumpedTo'> {
   const { lastWord, furthestWord, jumpedTo } = earlier
-  const section = spineIndexFromCfi(position?.cfi) ?? -1
+  const section = place?.section ?? -1
   // The earlier count can have left out the very section in which the user reads.
   const isNewlyCounted = earlier.sectionWords[section] === 0 && counts.sectionWords[section]! > 0
-  if (isNewlyCounted && lastWord === furthestWord) return startAt(counts, position)
+  if (isNewlyCounted && lastWord === furthestWord) return startAt(counts, place)
   const rescale = (word: number) => rescaleWord(word, earlier, counts)
   return {
     lastWord: rescale(lastWord),

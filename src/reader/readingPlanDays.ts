@@ -12,6 +12,9 @@ export type WordCounts = Pick<BookReadingPlan, 'cumulativeWords' | 'sectionWords
 export type BookPosition = Pick<EpubProgress, 'cfi' | 'fraction'> &
   Partial<Pick<EpubProgress, 'percentage'>>
 
+/** A saved place in the section that a plan counts. */
+export type SectionPosition = Omit<BookPosition, 'cfi'> & { section: number | null }
+
 interface ReadingPlanStats {
   actualDays: number
   /** The day of the last position, which can lie before what was read already. */
@@ -83,9 +86,8 @@ export function globalWordAt(
 }
 
 /** The word offset of a saved place; null for a section that the counts do not know. */
-export function wordAtPosition(counts: WordCounts, position: BookPosition): number | null {
-  const { cfi, fraction, percentage } = position
-  const section = spineIndexFromCfi(cfi)
+export function wordAtPosition(counts: WordCounts, position: SectionPosition): number | null {
+  const { section, fraction, percentage } = position
   const start = globalWordAt(counts, section, fraction)
   if (start === null || fraction != null || !percentage) return start
   const end = globalWordAt(counts, section, 1)!

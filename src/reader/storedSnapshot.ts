@@ -3,6 +3,7 @@ import type { ContextSnapshot, StoredBytes } from '../db/schema'
 import { buildSnapshotFromRange } from '../utils/markup/contextSnapshot'
 import { loadBookZip, resolveZipPath } from './bookZip'
 import { cfiSpineIndex, toRangeFromCfi } from './cfi'
+import { readStoredSpine } from './storedSpine'
 
 /** So much of a sentence must be found again; its end may have been completed when it was saved. */
 const COMPARED_LETTERS = 40
@@ -43,22 +44,10 @@ async function readChapter(
   bytes: StoredBytes,
   cfi: string,
 ): Promise<Document | null> {
+  const { packagePath, hrefs } = await readStoredSpine(bookId, bytes)
+  const href = hrefs[cfiSpineIndex(cfi) ?? -1]
+  if (!href) return null
   const archive = await loadBookZip(bookId, bytes)
-  const readXml = async (path: string) =>
-    new DOMParser().parseFromString((await archive.loadText(path)) ?? '', 'application/xml')
-
-  const container = await readXml('META-INF/container.xml')
-  const packagePath = elementsOf(container, 'rootfile')[0]?.getAttribute('full-path')
-  if (!packagePath) return null
-  const bookPackage = await readXml(packagePath)
-  const spineItem = elementsOf(bookPackage, 'itemref')[cfiSpineIndex(cfi) ?? -1]
-  const id = spineItem?.getAttribute('idref')
-  const item = elementsOf(bookPackage, 'item').find((other) => other.id === id)
-  const href = item?.getAttribute('href')
-  const text = href && (await archive.loadText(resolveZipPath(packagePath, href)))
+  const text = await archive.loadText(resolveZipPath(packagePath, href))
   return text ? parseMarkup(text).doc : null
-}
-
-function elementsOf(doc: Document, name: string): Element[] {
-  return Array.from(doc.getElementsByTagNameNS('*', name))
 }

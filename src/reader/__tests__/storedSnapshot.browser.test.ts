@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { buildEpub } from '../../../tests/fixtures/epub'
+import { EPUB } from '../../../engine/src/epub'
+import { makeZipLoader } from '../../../engine/src/shared/files/zipLoader'
+import { buildEpub, epubEntries } from '../../../tests/fixtures/epub'
 import { dropBookCaches } from '../../db/books/bookFileEvents'
 import { loadBookZip, resolveZipPath } from '../bookZip'
 import {
@@ -10,13 +12,15 @@ import {
   toRangeFromCfi,
 } from '../cfi'
 import { snapshotFromStoredEpub } from '../storedSnapshot'
+import { sectionOfSpineIndex } from '../storedSpine'
 
-const book = buildEpub({
+const source = {
   chapters: [
     { title: 'I', body: '<p>Other.</p>' },
     { title: 'II', body: '<p>One.</p><p>She  runs\n home.</p><p>Three.</p>' },
   ],
-})
+}
+const book = buildEpub(source)
 
 const startIn = 'epubcfi(/6/4!/4/4/1:5)'
 
@@ -63,6 +67,17 @@ test('the paragraphs around a staged word are read from its book', async () => {
   expect(await snapshotFromStoredEpub(1, book.buffer, startIn, 'He walks.')).toBeNull()
   expect(await snapshotFromStoredEpub(1, book.buffer, 'epubcfi(/6/4)', '')).toBeNull()
   expect(await snapshotFromStoredEpub(1, book.buffer, 'epubcfi(/6/90!/4/2)', '')).toBeNull()
+})
+
+test('a place lies in the section that the reader shows, though a chapter before it has no file', async () => {
+  const name = 'OEBPS/package.opf'
+  const whole = String(epubEntries(source)[name])
+  const bytes = buildEpub(source, { [name]: whole.replace(/<item id="chapter-1".*?>/, '') })
+  const { sections } = await new EPUB(await makeZipLoader(new Blob([bytes]))).init()
+  const places = sections.map(({ cfi }) => cfiSpineIndex(cfi!)!)
+  expect(places).toEqual([1])
+  expect(await sectionOfSpineIndex(3, bytes.buffer, places[0]!)).toBe(0)
+  expect(await sectionOfSpineIndex(4, new ArrayBuffer(9), 1)).toBe(1)
 })
 
 test('an archive is opened once, unless that failed or the file was replaced', async () => {
