@@ -34,7 +34,7 @@ import {
 } from '../../../db/database'
 import { importApkg } from '../../../decks/pack/importApkg'
 import { sleep } from '../../../utils/async'
-import { dateKey } from '../../../utils/time/days'
+import { DAY_MS, dateKey } from '../../../utils/time/days'
 import { buildBackupArchive } from '../backupExport'
 import { readBackupFile } from '../restore/readBackupFile'
 import { restoreBackup } from '../restore/restoreBackup'
@@ -596,6 +596,9 @@ test('an older backup takes nothing back that was done since', async () => {
   await fillDevice()
   const file = await exportFile()
   await goOn()
+  // Such a change lies under the day of its review, though it was counted later.
+  const [change] = await db.vocabChangeLog.toArray()
+  await db.vocabChangeLog.add({ ...withoutId(change!), timestamp: -3 * DAY_MS })
   const before = await dump()
   await restore(file)
   const after = await dump()

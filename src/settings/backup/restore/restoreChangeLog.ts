@@ -45,7 +45,9 @@ export async function restoreChangeLog({ vocabChangeLog, settings }: BackupState
   // Without a record of its own, the newer log tells the totals itself.
   const [firstDay] = Object.keys(newer.days).sort()
   if (firstDay === undefined) return db.settings.delete(SETTINGS.knownWordsByDay.key)
-  const olderDays = { ...totalsOfLog(log), ...older.days }
+  // Only where they were never recorded: a change is logged under the day of its review, which may
+  // lie long before it was counted.
+  const olderDays = Object.keys(older.days).length > 0 ? older.days : totalsOfLog(older.log)
   await writeSetting(SETTINGS.knownWordsByDay, {
     ...daysBefore(firstDay, olderDays),
     ...newer.days,
