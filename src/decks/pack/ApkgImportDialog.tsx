@@ -21,8 +21,8 @@ interface ApkgImportDialogProps {
 }
 
 const DECK_CHOICES = [
-  { value: 'merge', label: '合并到单个牌组' },
   { value: 'keep', label: '按原牌组结构导入' },
+  { value: 'merge', label: '合并到单个牌组' },
 ] as const
 
 /** Starts the import of a picked, handed-over or kept card pack. */
@@ -41,14 +41,14 @@ function ImportForm({
   externalFileName,
 }: Omit<ApkgImportDialogProps, 'open'>) {
   const [picked, setPicked] = useState<File | null>(null)
-  const [deckChoice, setDeckChoice] = useState<'merge' | 'keep'>('merge')
+  const [deckChoice, setDeckChoice] = useState<'keep' | 'merge'>('keep')
   const [message, setMessage] = useState('')
   const picker = useFilePicker({ accept: '.apkg', onPick: ([first]) => setPicked(first) })
   const file = externalFile ?? picked
 
   function start(pack: File) {
     if (apkgImportManager.isRunning()) return setMessage('已有导入任务在进行中，请稍后再试')
-    apkgImportManager.startImport(pack, deckChoice === 'merge' ? deckId : undefined)
+    apkgImportManager.startImport(pack, deckId ?? (deckChoice === 'merge' ? 'merged' : undefined))
     announceOutcome()
     onClose()
   }

@@ -29,6 +29,9 @@ export interface ImportedDeck {
   cardsImported: number
 }
 
+/** An existing deck by its id, or "merged": one deck for the whole pack, named after it. */
+export type ImportTarget = number | 'merged'
+
 type CardContent = Pick<Card, 'guid' | 'front' | 'back' | 'templateCss' | 'word'>
 
 /** The cards bound for one deck: an existing one by its id, or one to find or make by its path. */
@@ -40,21 +43,21 @@ interface DeckLoad {
 const IMPORT_BATCH_SIZE = 200
 
 /**
- * Adds the cards of a pack that no earlier import brought in, to the pack's own decks or to one
- * target deck. What was stored before a failure or an abort stays.
+ * Adds the cards of a pack that no earlier import brought in, to one deck when there is a target,
+ * else to the pack's own decks. What was stored before a failure or an abort stays.
  */
 export function importApkg(
   file: Blob,
-  targetDeckId?: number | null,
+  target?: ImportTarget | null,
   signal?: AbortSignal,
   onProgress?: (progress: ImportProgress) => void,
 ): Promise<ImportedDeck[]> {
-  return inImportQueue(() => addPack(file, targetDeckId, signal, onProgress))
+  return inImportQueue(() => addPack(file, target, signal, onProgress))
 }
 
 async function addPack(
   file: Blob,
-  targetDeckId?: number | null,
+  target?: ImportTarget | null,
   signal?: AbortSignal,
   onProgress?: (progress: ImportProgress) => void,
 ): Promise<ImportedDeck[]> {
@@ -66,7 +69,7 @@ async function addPack(
   const { loads, files } = await renderUnseenCards(
     collection,
     mediaIndex,
-    targetDeckId ?? undefined,
+    typeof target === 'number' ? target : undefined,
     await readImportedCardKeys(),
     signal,
   )
@@ -82,7 +85,8 @@ async function addPack(
         onProgress?.({ stage: 'parsing', current, total })
       },
     )
-    return await addCards(loads, newNames, signal, onProgress)
+    const bound = target === 'merged' ? mergeLoads(loads, file) : loads
+    return await addCards(bound, newNames, signal, onProgress)
   } catch (error) {
     // The cards that would have named them are missing.
     await deleteUnnamedFiles(addedFiles)
@@ -183,6 +187,16 @@ async function renderUnseenCards(
     return cards ? [{ deck: name, cards }] : []
   })
   return { loads, files }
+}
+
+/** The deck is named after the one that the pack's decks lie in, else after the file. */
+function mergeLoads(loads: DeckLoad[], file: Blob): DeckLoad[] {
+  const cards = loads.flatMap((load) => load.cards)
+  if (cards.length === 0) return []
+  const [root, ...others] = new Set(loads.map(({ deck }) => String(deck).split('::')[0]!))
+  const filename = file instanceof File ? file.name.replace(/\.apkg$/i, '') : ''
+  const deck = others.length > 0 && filename ? filename : root!
+  return [{ deck, cards }]
 }
 
 function newImportedCard(

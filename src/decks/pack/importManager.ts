@@ -3,7 +3,7 @@ import { errorMessage } from '../../utils/errorMessage'
 import { createStore } from '../../utils/store'
 import { useStore } from '../../utils/useStore'
 import { invalidateDeckCards } from '../deck/deckCardsCache'
-import type { ImportedDeck, ImportProgress } from './importApkg'
+import type { ImportedDeck, ImportProgress, ImportTarget } from './importApkg'
 
 export interface ApkgImportTask {
   id: number
@@ -31,7 +31,7 @@ export class ApkgImportManager {
   isRunning = (): boolean => isImportRunning(this.getTask())
 
   /** Resolves when the import has ended, in whatever way: the task tells how. */
-  startImport = async (file: Blob, deckId?: number): Promise<void> => {
+  startImport = async (file: Blob, target?: ImportTarget): Promise<void> => {
     if (this.isRunning()) throw new Error('已有导入任务在进行中')
     const id = ++this.lastId
     const filename = (file instanceof File && file.name) || 'backup.apkg'
@@ -39,12 +39,13 @@ export class ApkgImportManager {
     const { signal } = controller
     const progress = withMessage({ stage: 'parsing', current: 0, total: 0 })
     const abort = () => controller.abort()
+    const deckId = typeof target === 'number' ? target : undefined
     this.task.set({ id, filename, totalCards: 0, deckId, progress, abort })
 
     let decks: ImportedDeck[]
     try {
       const { importApkg } = await import('./importApkg')
-      decks = await importApkg(file, deckId, signal, (report) => {
+      decks = await importApkg(file, target, signal, (report) => {
         if (!signal.aborted) this.report(id, report)
       }).finally(invalidateDeckCards)
     } catch (error) {

@@ -79,6 +79,18 @@ test.each(['new', 'middle', 'old'] as const)('the %s layout comes in once', asyn
   ])
 })
 
+test.each([
+  ['the deck that its decks lie in', VOCABULARY.notes.slice(0, 2), 'En', 3],
+  ['the file, for decks that lie apart', VOCABULARY.notes, 'words', 4],
+])('a merged pack makes one deck, named after %s', async (_, notes, name, count) => {
+  const pack = await packOf({ ...VOCABULARY, notes })
+  const [imported] = await importApkg(pack, 'merged')
+  await importApkg(pack, 'merged')
+  expect(await db.decks.toArray()).toMatchObject([{ id: imported!.deckId, name }])
+  const cards = await db.cards.toArray()
+  expect(cards.map(({ deckId }) => deckId)).toEqual(Array(count).fill(imported!.deckId))
+})
+
 test('a damaged collection gives way to a real older one, never to the placeholder', async () => {
   const withDamagedCollection = async (layout: PackLayout) => {
     const entries = unzipSync(await buildCardPack(manyNotes(3), layout))
