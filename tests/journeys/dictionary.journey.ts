@@ -1,6 +1,7 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { loadNodeSqlite } from '../../scripts/nodeSqlite'
 import { smallDictionary } from '../fixtures/dictionary'
+import { closeApp } from './steps/start'
 
 const DICTIONARY = '**/dictionaries/dict.sqlite'
 
@@ -27,6 +28,19 @@ async function serveDictionary(context: BrowserContext, word: string, { cutOff =
     return route.fulfill({ body: cutOff ? bytes.subarray(0, 9000) : bytes })
   })
   return downloads
+}
+
+/** Overwrites the start of its data; its size stays. */
+async function damageStoredDictionary(page: Page) {
+  await page.evaluate(async () => {
+    const root = await navigator.storage.getDirectory()
+    for await (const entry of (await root.getDirectoryHandle('nuvik-dict')).values()) {
+      if (entry.kind !== 'file' || (await entry.getFile()).size <= 4096) continue
+      const writable = await entry.createWritable({ keepExistingData: true })
+      await writable.write({ type: 'write', position: 4096, data: new Uint8Array(1000) })
+      await writable.close()
+    }
+  })
 }
 
 test('words are found, heard and remembered', async ({ page }) => {
@@ -80,6 +94,20 @@ test('the dictionary answers in a second tab, and in both without its URL', asyn
   for (const tab of [second, page]) {
     await tab.reload()
     await expectEntry(tab, 'ephemeral', '短暂的')
+  }
+})
+
+test('a damaged stored dictionary is replaced by one download', async ({ page, context }) => {
+  const downloads = await serveDictionary(context, 'first')
+  await page.goto('/#/dictionary')
+  await expectEntry(page, 'first', '新词')
+  await closeApp(page)
+  await damageStoredDictionary(page)
+  for (const _start of [1, 2]) {
+    await page.goto('/#/dictionary')
+    await expectEntry(page, 'first', '新词')
+    await closeApp(page)
+    expect(downloads).toHaveLength(2)
   }
 })
 

@@ -83,7 +83,10 @@ function importDictFile(sqlite: SqliteEngine, pool: DictOpfsPool, bytes: Uint8Ar
   }
 }
 
-/** A second tab reads the file that the first one has stored, unless a newer one can be downloaded. */
+/**
+ * A second tab reads the file that the first one has stored, unless a newer one can be downloaded.
+ * A damaged file is replaced for the next start.
+ */
 async function openMemoryDictionary(servedSize: Promise<number>): Promise<DictionaryQueries> {
   const [sqlite, stored] = await Promise.all([
     loadSqlite(),
@@ -91,17 +94,26 @@ async function openMemoryDictionary(servedSize: Promise<number>): Promise<Dictio
   ])
   const open = (bytes: Uint8Array) =>
     prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+  let isDamaged = false
   if (stored && isUpToDate(stored.length, await servedSize)) {
     try {
       return open(stored)
     } catch (error) {
       console.warn('[dict.worker] the stored dictionary is damaged:', error)
+      isDamaged = true
     }
   }
   const bytes = await fetchDictBytes().catch((error) => {
     if (!stored) throw error
     return stored
   })
+  if (isDamaged && registeredPool && bytes !== stored) {
+    try {
+      importDictFile(sqlite, registeredPool, bytes)
+    } catch (error) {
+      console.warn('[dict.worker] the damaged dictionary was not replaced:', error)
+    }
+  }
   return open(bytes)
 }
 
