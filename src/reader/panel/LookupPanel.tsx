@@ -33,7 +33,7 @@ export function LookupPanel({ nonce, place, word, analysis, onClose }: LookupPan
   const leaveGrammar = shownGrammar ? () => chooseTab(null) : undefined
   // The tap left the focus in the book's frame, from where no key would reach the panel.
   const panelRef = useRef<HTMLElement>(null)
-  const onKeyDown = useModalFocus(panelRef, true, leaveGrammar ?? onClose)
+  const modalHandlers = useModalFocus(panelRef, true, leaveGrammar ?? onClose)
 
   const senses = flattenSensesWithExamples(word.posGroups, word.entry?.x)
   const display = deriveAiDisplay(analysis.ai, senses[0]?.text)
@@ -50,7 +50,7 @@ export function LookupPanel({ nonce, place, word, analysis, onClose }: LookupPan
       <section
         ref={panelRef}
         tabIndex={-1}
-        onKeyDown={onKeyDown}
+        {...modalHandlers}
         className="lookup-panel"
         aria-label="查词"
         data-entered={entered}

@@ -14,7 +14,7 @@ import './updates.css'
 export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
   const installer = useUpdateInstaller(info)
   const cardRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(cardRef, true, () => {})
+  const modalHandlers = useModalFocus(cardRef, true, () => {})
   const size = formatMegabytes(info.size)
   const version = `v${info.versionName}`
   const { phase, progress, currentLabel, errMsg, permHint } = installer
@@ -42,7 +42,7 @@ export function ForceUpdateScreen({ info }: { info: UpdateInfo }) {
         aria-label={title}
         tabIndex={-1}
         className="force-update-card"
-        onKeyDown={onKeyDown}
+        {...modalHandlers}
       >
         <h1 className="t-title">{title}</h1>
         {phase === 'prompt' && (

@@ -27,7 +27,7 @@ export function ModalFrame({
   ...panel
 }: ModalFrameProps) {
   const panelRef = useRef<HTMLDivElement>(null)
-  const onModalKey = useModalFocus(panelRef, open, onClose)
+  const modal = useModalFocus(panelRef, open, onClose)
   useCloseOnBack(open, onBack)
   const leaving = open ? undefined : ''
   return createPortal(
@@ -47,9 +47,10 @@ export function ModalFrame({
         tabIndex={-1}
         data-leaving={leaving}
         onClick={stopping()}
+        onFocus={modal.onFocus}
         onKeyDown={(event) => {
           onKeyDown?.(event)
-          onModalKey(event)
+          modal.onKeyDown(event)
         }}
         {...panel}
       />

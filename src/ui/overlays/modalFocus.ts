@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 import { useEscapeKey } from './useEscapeKey'
 
 const FOCUSABLE =
@@ -6,21 +6,26 @@ const FOCUSABLE =
 
 /**
  * Moves the focus into a modal panel while it is open and gives it back afterwards; Escape closes
- * the panel. The returned handler keeps Tab inside it.
+ * the panel. The panel takes the returned handlers, which also keep Tab inside it.
  */
 export function useModalFocus(
   panelRef: RefObject<HTMLElement | null>,
   open: boolean,
   onClose: () => void,
-): (event: KeyboardEvent) => void {
+): { onFocus: (event: FocusEvent) => void; onKeyDown: (event: KeyboardEvent) => void } {
+  // A field of the panel may take the focus before the effect below sees where it was.
+  const leftRef = useRef<Element | null>(null)
   // Not on the panel: a control that has gone leaves the focus on the body.
   useEscapeKey(open, onClose)
   useEffect(() => {
     const panel = panelRef.current
     if (!open || !panel) return
-    const before = document.activeElement
-    if (!panel.contains(before)) panel.focus({ preventScroll: true })
+    const active = document.activeElement
+    const isInside = panel.contains(active)
+    const before = isInside ? leftRef.current : active
+    if (!isInside) panel.focus({ preventScroll: true })
     return () => {
+      leftRef.current = null
       // A dialog that opens in this panel's place may have focused its own field already.
       const focusedDialog = document.activeElement?.closest('[aria-modal]')
       if (focusedDialog && focusedDialog !== panel) return
@@ -36,10 +41,15 @@ export function useModalFocus(
     }
   })
 
-  return (event) => {
-    if (event.key !== 'Tab') return
-    event.stopPropagation()
-    keepInside(event, panelRef.current)
+  return {
+    onFocus({ currentTarget, relatedTarget }) {
+      if (!currentTarget.contains(relatedTarget)) leftRef.current ??= relatedTarget
+    },
+    onKeyDown(event) {
+      if (event.key !== 'Tab') return
+      event.stopPropagation()
+      keepInside(event, panelRef.current)
+    },
   }
 }
 

@@ -30,7 +30,7 @@ const SUB_PANELS = [
 export function StagingFilterPanel({ filter, books, onApply, onClose }: StagingFilterPanelProps) {
   const [expanded, setExpanded] = useState<(typeof SUB_PANELS)[number]['key']>()
   const panelRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useModalFocus(panelRef, true, onClose)
+  const modalHandlers = useModalFocus(panelRef, true, onClose)
   useCloseOnBack(true, onClose)
 
   function choose(change: Partial<StagedWordFilter>) {
@@ -47,7 +47,7 @@ export function StagingFilterPanel({ filter, books, onApply, onClose }: StagingF
         role="dialog"
         aria-label="筛选"
         tabIndex={-1}
-        onKeyDown={onKeyDown}
+        {...modalHandlers}
       >
         <div data-panel="menu">
           {SUB_PANELS.map(({ key, icon, label }) => (

@@ -273,6 +273,23 @@ test('a dialog keeps the keyboard and gives it back', async () => {
   expect(document.activeElement).toBe(before)
 })
 
+test('a dialog whose field takes the focus gives it back too', () => {
+  const dialog = (open: boolean) => (
+    <>
+      <button type="button">先</button>
+      <ModalDialog open={open} title="注释" onClose={() => {}}>
+        <TextArea autoFocus readOnly label="注释" value="" />
+      </ModalDialog>
+    </>
+  )
+  draw(dialog(false))
+  host.querySelector('button')!.focus()
+  draw(dialog(true))
+  expect(document.activeElement?.ariaLabel).toBe('注释')
+  draw(dialog(false))
+  expect(document.activeElement).toBe(host.querySelector('button'))
+})
+
 test('Escape and Tab reach the sheet below a dialog whose opener has gone', async () => {
   const open = new Set(['sheet', 'opener'])
   const onClose = (name: string) => () => {
