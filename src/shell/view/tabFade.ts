@@ -25,10 +25,9 @@ export function useTabFade(layers: RefObject<ReadonlyMap<string, HTMLElement>>) 
       animate(target, [{ opacity: 0 }, { opacity: 1 }], FADE),
     ]
     let current = true
-    Promise.all(animations.map((animation) => animation.finished)).then(
-      () => current && setFade(null),
-      () => {},
-    )
+    // Also when something else has stopped one of them.
+    const end = () => current && setFade(null)
+    Promise.all(animations.map((animation) => animation.finished)).then(end, end)
     return () => {
       current = false
       for (const animation of animations) animation.cancel()

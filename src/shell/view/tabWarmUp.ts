@@ -78,7 +78,7 @@ export function startTabWarmUp(pages: TabPages): () => void {
     const layer = pages.layer(path)
     if (!layer) continue
     rewarmOnChange(layer, signal, () => {
-      if (!inputQuiet()) return false
+      if (path === pages.currentPath() || !inputQuiet()) return false
       repaint(layer)
       return true
     })
