@@ -536,6 +536,13 @@ test('older backups take the words of pack cards from the pack', async () => {
   expect(await db.cards.toArray()).toMatchObject([{ word: 'cat' }, { word: 'owl' }])
 })
 
+/** How many words were known, from the day before the changes that `everyTable` logs. */
+function dayTotals(...totals: number[]): string {
+  return JSON.stringify(
+    Object.fromEntries(totals.map((total, day) => [dateKey((day - 1) * DAY_MS), total])),
+  )
+}
+
 /** A device with cards of every origin, each later changed in another way by `goOn`. */
 async function fillDevice(): Promise<void> {
   await addPack()
@@ -553,7 +560,7 @@ async function fillDevice(): Promise<void> {
   await setSetting('vocab_status_snapshot', '{"wind":"newMastered"}')
   await setSetting('deleted_learned_cards', '{"2025-01-01":2}')
   await setSetting('vocab_snapshot_total', '9')
-  await setSetting('vocab_day_totals', '{"1969-12-31":8,"1970-01-01":9}')
+  await setSetting('vocab_day_totals', dayTotals(8, 9))
 }
 
 async function goOn(): Promise<void> {
@@ -589,7 +596,7 @@ async function goOn(): Promise<void> {
   await setSetting('vocab_status_snapshot', '{"wind":"newMastered","sea":"newMastered"}')
   await setSetting('deleted_learned_cards', '{"2025-01-01":2,"2025-01-02":1}')
   await setSetting('vocab_snapshot_total', '10')
-  await setSetting('vocab_day_totals', '{"1969-12-31":8,"1970-01-01":9,"1970-01-02":10}')
+  await setSetting('vocab_day_totals', dayTotals(8, 9, 10))
 }
 
 test('an older backup takes nothing back that was done since', async () => {
