@@ -1,5 +1,10 @@
 import { foldText } from '../../utils/text/foldText'
-import { isInflectionOnly, verbSensesFirst } from '../glossLines'
+import {
+  isInflectionOnly,
+  mainSensesFirst,
+  splitDefinitionParts,
+  verbSensesFirst,
+} from '../glossLines'
 import { lemmaCandidates, verbLemma } from '../lemmaCandidates'
 import type { DictHeadwordEntry, LookupAnswer } from './protocol'
 import type { DictionaryQueries } from './queries'
@@ -10,6 +15,18 @@ const WORD = new RegExp(`(?<![\\p{L}\\p{N}])${LETTERS}(?:['-]${LETTERS})*`, 'gu'
 
 const ABBREVIATION_PLURAL = /^(\p{Lu}{2,})s$/u
 
+const OLD_AND_SPOKEN_ENDINGS: [ending: RegExp, usual: string][] = [
+  [/in$/, 'ing'],
+  [/eth$/, 'es'],
+  [/eth$/, 's'],
+  [/est$/, 'e'],
+  [/est$/, ''],
+  [/dst$/, 'd'],
+  [/'st$/, ''],
+  [/'d$/, 'ed'],
+  [/'d$/, 'd'],
+]
+
 /** A lower-case word, then the headwords that it may be a form of. */
 export function wordForms(word: string): string[] {
   // "Whisperings" are found under "whispering", which may only name its verb.
@@ -18,14 +35,10 @@ export function wordForms(word: string): string[] {
 }
 
 export function lookupEntries(queries: DictionaryQueries, word: string): LookupAnswer {
-  const spellings = spellingsOf(word)
-  const key = spellings[0]!
-  let allEntries: DictHeadwordEntry[] = []
-  for (const spelling of spellings) {
-    allEntries = entriesOfForms(queries, spelling)
-    if (allEntries.length > 0) break
-  }
-  const primary = allEntries.find(({ entry }) => !isInflectionOnly(entry)) ?? allEntries[0]
+  const key = spellingsOf(word)[0]!
+  const found = findEntries(queries, word)
+  const allEntries = found.length > 0 ? found : explainCompound(queries, key)
+  const primary = mainEntryOf(allEntries)
 
   const pronByHeadword: Record<string, string> = {}
   for (const form of new Set([key, ...allEntries.map(({ headword }) => headword.toLowerCase())])) {
@@ -37,6 +50,43 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
     }
   }
   return { entry: primary?.entry ?? null, allEntries, pronByHeadword }
+}
+
+function findEntries(queries: DictionaryQueries, word: string): DictHeadwordEntry[] {
+  for (const spelling of spellingsOf(word)) {
+    const entries = entriesOfForms(queries, spelling)
+    if (entries.length > 0) return entries
+  }
+  return []
+}
+
+function mainEntryOf(entries: DictHeadwordEntry[]): DictHeadwordEntry | undefined {
+  return entries.find(({ entry }) => !isInflectionOnly(entry)) ?? entries[0]
+}
+
+/**
+ * Every second hyphenated word of a novel was made up for its sentence. Both its words together tell
+ * what it means: "coat 外套 + pocket 口袋".
+ */
+function explainCompound(queries: DictionaryQueries, compound: string): DictHeadwordEntry[] {
+  const words = compound.split('-')
+  // "Re-" and "un-" are no words, nor is what a stammer repeats.
+  if (words.length !== 2 || words.some(({ length }) => length < 3)) return []
+  const senses = words.map((word) => {
+    const main = mainEntryOf(findEntries(queries, word))
+    const [group] = main ? mainSensesFirst(main.entry) : []
+    const [gloss] = splitDefinitionParts(group?.definitions[0] ?? '')
+    return { word, gloss, pos: group?.pos }
+  })
+  if (!senses.every(({ gloss }) => gloss)) return []
+  const t = senses.map(({ word, gloss }) => `${word} ${gloss}`).join(' + ')
+  return [{ headword: compound, entry: { t: `${compoundPos(senses[1]!)} ${t}` } }]
+}
+
+/** A compound is what its second word is, but "blue-veined" and "cat-like" describe something. */
+function compoundPos({ word, pos = 'n.' }: { word: string; pos?: string }): string {
+  if (/(?:ed|ing|like)$/.test(word)) return 'adj.'
+  return pos.startsWith('v') ? 'n.' : pos
 }
 
 /**
@@ -57,15 +107,16 @@ function spellingsOf(word: string): string[] {
     ...new Set([
       // The lemma candidates of "résumés" and "kid gloves" leave out their singulars.
       ...spellings.flatMap((spelling) => [spelling, spelling.replace(/s$/, '')]),
-      ...spokenEndings(plain),
+      ...usualEndings(plain),
     ]),
   ]
 }
 
-/** "Going" for "goin'", and "comes" and "thinks" for the old forms "cometh" and "thinketh". */
-function spokenEndings(word: string): string[] {
-  if (word.endsWith('in')) return [`${word}g`]
-  return word.endsWith('eth') ? [word.replace(/th$/, 's'), word.replace(/eth$/, 's')] : []
+/** "Going" for "goin'", "comes" for "cometh", "know" for "knowest", "did" for "didst". */
+function usualEndings(word: string): string[] {
+  return OLD_AND_SPOKEN_ENDINGS.filter(([ending]) => ending.test(word)).map(([ending, usual]) =>
+    word.replace(ending, usual),
+  )
 }
 
 /** "TVs" becomes "tv": in small letters, "tvs" is the abbreviation of something else. */

@@ -34,6 +34,10 @@ test.each([
   ['comin', ['come']],
   ['cometh', ['come']],
   ['thinketh', ['think']],
+  ['thinkest', ['think']],
+  ['comest', ['come']],
+  ["think'st", ['think']],
+  ['hopp’d', ['hop']],
   ['tv', ['TV']],
   ['TVs', ['TV']],
   ['p.m', ['p.m.']],
@@ -51,6 +55,10 @@ test.each([
   ['lapped', 'v. 舔\nn. 大腿'],
   ['laps', 'core. 大腿\nn. 大腿\nv. 舔'],
   ['whisperings', 'n. 一'],
+  ['Star-hats', 'n. star 一 + hats 一'],
+  ['star-hated', 'adj. star 一 + hated 一'],
+  ['re-star', undefined],
+  ['star-xyzzy', undefined],
 ])('"%s" is explained with "%s"', (word, glosses) => {
   expect(lookupEntries(queries, word).entry?.t).toBe(glosses)
 })
