@@ -32,7 +32,7 @@ function differs(a: SafeArea, b: SafeArea): boolean {
   return Math.max(Math.abs(a.top - b.top), Math.abs(a.bottom - b.bottom)) > CHANGE_THRESHOLD_PX
 }
 
-function measureSafeArea(): SafeArea {
+export function measureSafeArea(): SafeArea {
   const probe = document.createElement('div')
   probe.style.cssText = `position: fixed; visibility: hidden;
     padding: env(safe-area-inset-top, 0px) 0 var(--reader-safe-bottom, 0px)`

@@ -85,7 +85,7 @@ export function computePanelPlacement(input: PlacementInput): PanelPlacement | n
   const lineTop = box.top * viewportH + (sentenceRect.gap ?? 0)
   const besideLine = avoid(lineTop, lineTop + (sentenceRect.lineHeight ?? 0))
   // A sentence may begin on the page before.
-  return { ...besideLine, anchor: clamp(besideLine.anchor, 0, viewportH) }
+  return { ...besideLine, anchor: clamp(besideLine.anchor, safeTop, viewportH) }
 }
 
 /** The top edge of a panel of this height; a centred one that is too tall hangs from the top. */

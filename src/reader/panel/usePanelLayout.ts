@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { watchSize } from '../../ui/watchSize'
+import { measureSafeArea } from '../appearance/useSafeArea'
 import { type ScreenRect, selectionHandleHoles } from './handleHoles'
 import type { LookupPlace } from './lookupRecords'
 import { computePanelPlacement, panelTop } from './panelPlacement'
@@ -7,6 +8,8 @@ import { computePanelPlacement, panelTop } from './panelPlacement'
 interface FrameMetrics {
   rect: ScreenRect
   inner: { width: number; height: number }
+  /** How far the status bar reaches into the frame. */
+  safeTop: number
 }
 
 /** The body's bottom padding and the panel's two borders. */
@@ -30,6 +33,7 @@ export function usePanelLayout({ frame: iframe, sentenceRect, pos, rule }: Looku
       pos,
       viewportW: frame.inner.width,
       viewportH: frame.inner.height,
+      safeTop: frame.safeTop,
       placement: rule,
     })
   const isPlaced = placement !== null
@@ -66,5 +70,6 @@ export function usePanelLayout({ frame: iframe, sentenceRect, pos, rule }: Looku
 function measureFrame(element: HTMLIFrameElement): FrameMetrics {
   const rect = element.getBoundingClientRect()
   const { innerWidth = rect.width, innerHeight = rect.height } = element.contentWindow ?? {}
-  return { rect, inner: { width: innerWidth, height: innerHeight } }
+  const safeTop = Math.max(measureSafeArea().top - rect.top, 0)
+  return { rect, inner: { width: innerWidth, height: innerHeight }, safeTop }
 }

@@ -18,6 +18,8 @@ test.each([
   ['above a sentence near the bottom', sentence(600, 700), ['up', 600, 400]],
   ['below the first line of a long sentence', sentence(200, 620), ['down', 235, 400]],
   ['on the page when the sentence began before it', sentence(-200, 700), ['down', 0, 400]],
+  ['above, clear of the status bar', { ...sentence(400, 700), safeTop: 47 }, ['up', 400, 353]],
+  ['on the page, below the status bar', { ...sentence(-200, 700), safeTop: 47 }, ['down', 47, 400]],
   ['in what little room a selection leaves', { pos: box(50, 710) }, ['down', 710, 90]],
   [
     'centred on request',
