@@ -49,9 +49,10 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
   expect((await reader.next('onSelectionEnd')).text).toBe('w0x0x1')
 })
 
-test('the numbers of notes are no part of what is kept with a word', async () => {
+test('the numbers of notes and lines are no part of what is kept with a word', async () => {
   const raised = '<a href="#note-1" style="vertical-align: super">1</a>'
-  const body = `<p>A ship[^1] sails [<a href="#note-2">2</a>] home.${raised} Gulls cry.</p>`
+  const line = '<span class="linenum">I. 2. 135</span>'
+  const body = `<p>${line} A ship[^1] sails [<a href="#note-2">2</a>] home.${raised} Gulls cry.</p>`
   const chapter = { title: 'One', body, notes: ['One.', 'Two.'] }
   const reader = await openInFrame(new Blob([buildEpub({ chapters: [chapter] })]))
   await finger.tap(placeOf(reader, 'ship'))
