@@ -161,7 +161,8 @@ interface FilesystemPlugin {
   downloadFile(options: DevicePath & { url: string; progress: boolean }): Promise<unknown>
   addListener(
     event: 'progress',
-    listener: (progress: { bytes?: number; contentLength?: number }) => void,
+    /** Told of every download that runs; `url` names its own. */
+    listener: (progress: { url?: string; bytes?: number; contentLength?: number }) => void,
   ): Promise<ListenerHandle>
 }
 

@@ -60,9 +60,12 @@ async function downloadNatively(
   name: string,
   onProgress: DownloadOptions['onProgress'],
 ): Promise<File> {
+  // The native side may encode a URL that it was given in plain characters.
+  const { href } = new URL(url)
   const listener = await nativeBridge.filesystem.addListener(
     'progress',
-    ({ bytes, contentLength = 0 }) => {
+    ({ url: reported = url, bytes, contentLength = 0 }) => {
+      if (new URL(reported, url).href !== href) return
       if (bytes === undefined || contentLength <= 0) return
       onProgress(clamp(Math.round((bytes / contentLength) * 100), 0, 99))
     },

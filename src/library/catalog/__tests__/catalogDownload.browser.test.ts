@@ -12,7 +12,7 @@ const remove = vi.fn(async () => {})
 beforeEach(async () => {
   await db.books.clear()
   vi.clearAllMocks()
-  let report = (_: { bytes?: number; contentLength?: number }) => {}
+  let report = (_: { url?: string; bytes?: number; contentLength?: number }) => {}
   const epub = buildEpub({ title: 'Its own title', chapters: [{ body: '<p>Text</p>' }] })
   nativeBridge.isNative = () => true
   nativeBridge.convertFileSrc = () => URL.createObjectURL(new Blob([epub]))
@@ -27,6 +27,8 @@ beforeEach(async () => {
     },
     async downloadFile() {
       for (const contentLength of [0, 20, 10]) report({ bytes: 10, contentLength })
+      report({ url: 'https://a.example/other', bytes: 1, contentLength: 4 })
+      report({ url: BOOK.epubUrl, bytes: 3, contentLength: 4 })
     },
   }
 })
@@ -35,7 +37,7 @@ test('a phone downloads through its cache folder, and two downloads make one boo
   const onProgress = vi.fn()
   const download = () => downloadToShelf(BOOK, { onProgress, isCancelled: () => false })
   const bookId = await download()
-  expect(onProgress.mock.calls.flat()).toEqual([50, 99, 100])
+  expect(onProgress.mock.calls.flat()).toEqual([50, 99, 75, 100])
   expect(deleteFile).toHaveBeenCalledWith({
     path: 'bookstore-downloads/..%2Fa.epub',
     directory: 'CACHE',
