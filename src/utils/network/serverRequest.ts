@@ -91,7 +91,8 @@ async function attempt<Answer>(url: string, request: ServerRequest<Answer>): Pro
   const isJson = body !== undefined && !(body instanceof FormData)
   // Where the caller sets the time, an answer may take all of it to begin.
   const send = request.fetch ?? (timeoutMs || request.signal ? fetch : fetchWithTimeout)
-  const response = await send(url, {
+  const signal = request.signal ?? AbortSignal.timeout(timeoutMs ?? SHORT_ANSWER_MS)
+  const sent = send(url, {
     method,
     cache,
     headers: {
@@ -101,8 +102,9 @@ async function attempt<Answer>(url: string, request: ServerRequest<Answer>): Pro
       ...request.headers,
     },
     body: isJson ? JSON.stringify(body) : (body as FormData | undefined),
-    signal: request.signal ?? AbortSignal.timeout(timeoutMs ?? SHORT_ANSWER_MS),
-  }).catch(failConnection)
+    signal,
+  })
+  const response = await Promise.race([sent, rejectOnAbort(signal)]).catch(failConnection)
   if (!response.ok) {
     const refusal = await readRefusal(response)
     if (session) await sessionKeeper?.onRefusal(refusal, token)
@@ -114,6 +116,15 @@ async function attempt<Answer>(url: string, request: ServerRequest<Answer>): Pro
     if (error instanceof TypeError || error instanceof DOMException) failConnection(error)
     throw error
   }
+}
+
+/** Ends the wait for the phone app's `fetch`, which knows no signals. */
+function rejectOnAbort(signal: AbortSignal): Promise<never> {
+  return new Promise((_resolve, reject) => {
+    const end = () => reject(signal.reason)
+    if (signal.aborted) end()
+    signal.addEventListener('abort', end, { once: true })
+  })
 }
 
 /** The phone app's `fetch` rejects with errors of its own, so every kind of error counts. */

@@ -50,6 +50,12 @@ test.each([
   await expect(answer).rejects.toMatchObject({ status: 0, code: 'network_error', reason })
 })
 
+test('a fetch that knows no signals ends in time as well', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const answer = serverRequest('/', { timeoutMs: 50 })
+  await expect(answer).rejects.toMatchObject({ status: 0, reason: 'TimeoutError' })
+})
+
 test.each([
   {
     body: '{"error":"rate_limited","message":"慢一点"}',
