@@ -26,11 +26,11 @@ export async function readNavigation(
     parseNav(await read(files, path), resolve),
   )
   let { toc, pageList, landmarks }: Navigation = nav ?? {}
-  if (!toc) {
+  if (!toc?.length) {
     const ncx = await tryList(ncxPath, async (path, resolve) =>
       parseNCX(await read(files, path), resolve),
     )
-    if (ncx) ({ toc, pageList } = ncx)
+    if (ncx && (!toc || ncx.toc?.length)) ({ toc, pageList } = ncx)
   }
   if (!toc && !nav) {
     // Better the contents of a slightly broken document than none at all.

@@ -42,6 +42,8 @@ test('falls back to the older contents, then to a lenient reading of the newer',
   expect(labels(book.landmarks)).toEqual(['Start'])
   const bare = await openEpub(source, { ...broken, 'OEBPS/toc.ncx': null })
   expect(labels(bare.toc)).toEqual(['One', 'Two'])
+  const empty = await openEpub(source, edited(source, NAV, /<ol>.*<\/ol>/s, '<ol></ol>'))
+  expect(labels(empty.toc)).toEqual(['One', 'Two'])
 })
 
 const chapter = (number: number) => `chapter-${number}.xhtml`
