@@ -7,9 +7,11 @@ interface JournalListState {
   status: 'idle' | 'loading' | 'ready' | 'empty' | 'error'
   articles: JournalArticle[]
   offline: boolean
+  /** True from the first outcome on, also while the list is asked for again. */
+  settled: boolean
 }
 
-const IDLE: JournalListState = { status: 'idle', articles: [], offline: false }
+const IDLE: JournalListState = { status: 'idle', articles: [], offline: false, settled: false }
 
 /** Loads the list once, the first time it is enabled. */
 export function useJournalList(enabled: boolean, limit?: number) {
@@ -19,12 +21,15 @@ export function useJournalList(enabled: boolean, limit?: number) {
   async function reload(): Promise<void> {
     if (!hasLoaded.current) purgeOldJournalBooks().catch(() => {})
     hasLoaded.current = true
-    setState((old) => (old.status === 'ready' ? old : { ...IDLE, status: 'loading' }))
+    setState((old) =>
+      old.status === 'ready' ? old : { ...IDLE, status: 'loading', settled: old.settled },
+    )
     try {
       const { articles, offline } = await fetchJournalList(limit)
-      setState({ status: articles.length > 0 ? 'ready' : 'empty', articles, offline })
+      const status = articles.length > 0 ? 'ready' : 'empty'
+      setState({ status, articles, offline, settled: true })
     } catch {
-      setState({ ...IDLE, status: 'error' })
+      setState({ ...IDLE, status: 'error', settled: true })
     }
   }
 

@@ -135,6 +135,7 @@ export function BookstoreScreen() {
               />
               <JournalSection
                 articles={journal.articles}
+                loading={!journal.settled}
                 onOpen={(article) => openJournalArticle(article, navigateTo, ROUTES.bookstore)}
                 onOpenAll={() => navigateTo(ROUTES.journal)}
               />
