@@ -188,8 +188,7 @@ function afterFailure(
 ): Outcome {
   const meaning = arrived.briefReady ? arrived.meaning : ''
   const latest = toResult(lookup, { ...arrived, meaning })
-  const isAnswer = ({ meaning, wordSense, sentenceTranslation }: AiParseResult) =>
-    wordSense || sentenceTranslation || meaning !== lookup.fallbackMeaning
+  const isAnswer = (result: AiParseResult) => hasAiContent(result, lookup.fallbackMeaning)
   const result = former && isAnswer(former) ? former : latest
   const errorCode = code ?? null
   if (isGateErrorCode(code)) {
@@ -198,6 +197,14 @@ function afterFailure(
   return isAnswer(result) || result.meaning
     ? { result, textError: message, errorCode }
     : { error: message, errorCode }
+}
+
+/** False when all that a result holds is the dictionary's meaning, which stands in for the AI's. */
+export function hasAiContent(
+  { meaning, wordSense, sentenceTranslation }: AiParseResult,
+  fallbackMeaning: string,
+): boolean {
+  return Boolean(wordSense || sentenceTranslation || meaning !== fallbackMeaning)
 }
 
 function toResult({ request, fallbackMeaning }: WordLookup, answer: AiParseAnswer): AiParseResult {

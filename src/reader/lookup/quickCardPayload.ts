@@ -1,5 +1,6 @@
 import type { AiParseResult } from '../../ai/parse/aiParseTypes'
 import { isMultiWord, isParticleWord } from '../../ai/parse/selectionKind'
+import { hasAiContent } from '../../ai/parse/wordAnalysis'
 import type { QuickCardPayload } from '../../db/database'
 import type { DictEntry } from '../../dictionary/dictionaryClient'
 import type { PosGroup } from '../../dictionary/glossLines'
@@ -23,7 +24,9 @@ export function buildQuickCardPayload(
   shown: ShownEntry,
   ai: AiParseResult | null,
 ): QuickCardPayload | null {
-  const sense = ai?.meaning ? aiSense(ai, selected, shown) : dictionarySense(shown)
+  const isAnswered = ai?.meaning && hasAiContent(ai, shown.candidates[0]?.meaning ?? '')
+  const sense =
+    (!isAnswered && dictionarySense(shown)) || (ai?.meaning && aiSense(ai, selected, shown))
   if (!sense) return null
   return {
     word: shown.word,

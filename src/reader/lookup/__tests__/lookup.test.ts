@@ -36,6 +36,15 @@ test("a dictionary's text is no markup on the card", () => {
   })
 })
 
+test("without an AI's answer the card keeps the dictionary's part of speech", () => {
+  const unanswered = { pos: '', meaning: '向上' } as AiParseResult
+  const looked = { ...shown, candidates: [{ pos: 'adv', posLabel: '副词', meaning: '向上' }] }
+  expect(buildQuickCardPayload(book, selected, looked, unanswered)).toMatchObject({
+    pos: 'adv',
+    selection: { pos: 'adv', text: '向上' },
+  })
+})
+
 test("the AI's meaning comes first, without a part of speech for a particle", () => {
   const ai = { pos: 'adv', meaning: '升起' } as AiParseResult
   expect(buildQuickCardPayload(book, selected, shown, ai)).toMatchObject({
