@@ -1,6 +1,6 @@
 import { type CopiedReview, ReviewDayCounter, type ReviewLog, readReviewLog } from '../db/database'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
-import { DAY_MS } from '../utils/time/days'
+import { DAY_MS, zoneStamp } from '../utils/time/days'
 import { NO_RATINGS, type RatingCounts } from './difficulty'
 import { EASE_KEYS } from './reviewHistory'
 
@@ -23,7 +23,7 @@ export const RECENT_WINDOW_MS = 30 * DAY_MS
 
 const cache = createKeyedPrefetchCache({
   name: 'cardHistories',
-  keyOf: ({ stamp }: ReviewLog) => stamp,
+  keyOf: ({ stamp }: ReviewLog) => `${stamp}:${zoneStamp()}`,
   load: (log) => scanReviews(log, Date.now()),
   ttlMs: Number.POSITIVE_INFINITY,
   maxSlots: 1,

@@ -10,7 +10,7 @@ import {
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
 import { getReviewHistories } from '../../reviews/cardHistories'
-import { addDays, dateKey, previousDateKey, startOfDay } from '../../utils/time/days'
+import { addDays, dateKey, previousDateKey, startOfDay, zoneStamp } from '../../utils/time/days'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 
 /** A streak day is one on which both the card goal and the reading goal were met. */
@@ -108,5 +108,5 @@ function dayBefore(now: number, daysAgo: number): string {
 
 /** The log's last id is part of it, since a rating taken back and given anew keeps the count. */
 async function streakWatermark(): Promise<string> {
-  return (await Promise.all([revlogWatermark(), db.readingSessions.count()])).join(':')
+  return (await Promise.all([revlogWatermark(), db.readingSessions.count(), zoneStamp()])).join(':')
 }

@@ -14,7 +14,7 @@ import {
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { getReviewHistories } from '../../reviews/cardHistories'
 import { formatDateKeyLabel } from '../../utils/time/dateText'
-import { addDays, dateKey, daysBetween, startOfDay } from '../../utils/time/days'
+import { addDays, dateKey, daysBetween, startOfDay, zoneStamp } from '../../utils/time/days'
 import { HEATMAP_WEEKDAY_LABELS, type HeatmapDay } from './heatmap'
 
 /** Everything the statistics screen shows. Reviews made in daily articles don't count. */
@@ -87,6 +87,7 @@ async function studyStatsStamp(): Promise<string> {
     getDailyStats(1),
     // Spreading overdue cards moves them without a review.
     getPostponedSetting(),
+    zoneStamp(),
   ])
   return JSON.stringify(parts)
 }

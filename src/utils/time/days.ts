@@ -30,6 +30,11 @@ export function dateKey(time: number): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${month}-${day}`
 }
 
+/** Differs after a journey, when days that were counted before no longer begin at local midnight. */
+export function zoneStamp(): number {
+  return new Date().getTimezoneOffset()
+}
+
 export function previousDateKey(time: number): string {
   return dateKey(addDays(time, -1))
 }

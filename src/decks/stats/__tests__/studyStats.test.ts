@@ -2,13 +2,16 @@ import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../../tests/fixtures/card'
 import { CardType, db, deleteCards, SEC_PER_DAY, setSetting } from '../../../db/database'
-import { addDays } from '../../../utils/time/days'
+import { addDays, dateKey } from '../../../utils/time/days'
 import { layOutHeatmap } from '../heatmap'
 import { studyStatsCache } from '../studyStats'
 
 const NOW = new Date(2025, 7, 31, 9).getTime()
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 test('the statistics count the right days, survive damaged settings and follow changes', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
@@ -46,4 +49,17 @@ test('the statistics count the right days, survive damaged settings and follow c
   await deleteCards([1, 2])
   expect(await db.revlogs.count()).toBe(0)
   expect((await studyStatsCache.getFresh(undefined)).heatmap).toEqual(stats.heatmap)
+})
+
+test('after a journey, reviews count on the days of the new zone', async () => {
+  const now = addDays(NOW, 9)
+  vi.useFakeTimers({ toFake: ['Date'], now })
+  const log = { cardId: 9, ease: 3, easeFactor: 2.5, interval: 60, lastInterval: 0 }
+  await db.revlogs.add({ ...log, reviewAt: now })
+  // It is never the same date in both.
+  for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
+    vi.stubEnv('TZ', zone)
+    const { heatmap } = await studyStatsCache.getFresh(undefined)
+    expect(heatmap.at(-1)).toEqual({ date: dateKey(now), count: 1 })
+  }
 })
