@@ -47,7 +47,9 @@ export function SpotCheckSwipeStack({
   const rightOpacity = useTransform(pull, [8, 60], [0, 1])
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs after every answer
   useEffect(() => {
-    const timer = setTimeout(() => pull.set(0), LABEL_RESET_MS)
+    const last = pull.get()
+    // Unless the next card is already being pulled.
+    const timer = setTimeout(() => pull.get() === last && pull.set(0), LABEL_RESET_MS)
     return () => clearTimeout(timer)
   }, [current, pull])
 
