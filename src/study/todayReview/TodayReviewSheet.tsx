@@ -1,6 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { type Card, cardWordOf, type TodayReview } from '../../db/database'
 import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
+import { IconButton } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Sheet } from '../../ui/overlays/Sheet'
@@ -75,9 +76,7 @@ export function TodayReviewSheet({
           <p className="today-review-notice" role="status">
             <i className="dot" />
             已跨过零点，回顾已切换到新的一天
-            <button type="button" aria-label="关闭提示" onClick={onDismissMidnightNotice}>
-              ✕
-            </button>
+            <IconButton icon="close" size={16} label="关闭提示" onClick={onDismissMidnightNotice} />
           </p>
         )}
       </Sheet>
