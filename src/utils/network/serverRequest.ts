@@ -121,7 +121,8 @@ async function attempt<Answer>(url: string, request: ServerRequest<Answer>): Pro
 /** Ends the wait for the phone app's `fetch`, which knows no signals. */
 function rejectOnAbort(signal: AbortSignal): Promise<never> {
   return new Promise((_resolve, reject) => {
-    const end = () => reject(signal.reason)
+    // Older web views name no reason.
+    const end = () => reject(signal.reason ?? new DOMException('Aborted', 'AbortError'))
     if (signal.aborted) end()
     signal.addEventListener('abort', end, { once: true })
   })
