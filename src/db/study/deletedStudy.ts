@@ -37,9 +37,8 @@ export async function keepDeletedStudy(deleted: Partial<DeletedStudy>): Promise<
 /** For records that come back from a backup, which would count twice. */
 export async function dropDeletedStudy(restored: Partial<DeletedStudy>): Promise<void> {
   for (const kind of Object.keys(restored) as (keyof DeletedStudy)[]) {
-    const kept = [...(await readCounts(kind))]
-    const left = kept.map(([day, count]) => [day, count - (restored[kind]!.get(day) ?? 0)] as const)
-    if (kept.length > 0) await writeCounts(kind, new Map(left.filter(([, count]) => count > 0)))
+    const kept = await readCounts(kind)
+    if (kept.size > 0) await writeCounts(kind, subtractByDay(kept, restored[kind]!))
   }
 }
 
@@ -47,6 +46,12 @@ export function sumByDay(counts: DayCounts, others: DayCounts): Map<string, numb
   const sums = new Map(counts)
   for (const [day, count] of others) sums.set(day, (sums.get(day) ?? 0) + count)
   return sums
+}
+
+/** What is left of the counts, without the days on which nothing is. */
+export function subtractByDay(counts: DayCounts, others: DayCounts): Map<string, number> {
+  const left = [...counts].map(([day, count]) => [day, count - (others.get(day) ?? 0)] as const)
+  return new Map(left.filter(([, count]) => count > 0))
 }
 
 function writeCounts(kind: keyof DeletedStudy, counts: DayCounts): Promise<void> {

@@ -647,7 +647,11 @@ test('what was studied with a deleted card or book counts once when it comes bac
     return [await db.revlogs.count(), await db.readingSessions.count(), ...deleted]
   }
   expect(await counted()).toEqual([0, 0, [3], [1], [57]])
+  const later = await exportFile()
   await restore(file)
+  expect(await counted()).toEqual([3, 1, [], [], [7]])
+  // Card and book were deleted on the other device alone.
+  await restore(later)
   expect(await counted()).toEqual([3, 1, [], [], [7]])
   await wipe()
   await restore(file)

@@ -1,5 +1,6 @@
 import { DICTIONARY_BOOK_ID, db, reindexNewCardOrder } from '../../../db/database'
 import { type BackupState, STORED_TABLES } from '../backupFormat'
+import { withoutStudyStillHere } from './deletedStudyOfBackup'
 import { mergeDeckTree, removeEmptiedDecks } from './mergeDeckTree'
 import { type PackCards, restoreCards, restoreReviews } from './restoreCards'
 import { restoreArticles, restoreReading, restoreVocabulary, restoreWords } from './restoreRecords'
@@ -56,7 +57,8 @@ async function restoreStudyState(
   report(92, '恢复设置…')
   if (counts.insertedCards > 0) await reindexNewCardOrder()
   // After the reviews and the reading, which leave the device's sums of what was deleted.
-  await restoreSettings(state.settings, deckIds, bookIds)
+  const settings = await withoutStudyStillHere(state.settings, index.byOldId, bookIds)
+  await restoreSettings(settings, deckIds, bookIds)
 
   report(95, '恢复页面缓存…')
   if (state.pageCache.length > 0) await replaceRows(db.pageCache, state.pageCache)
