@@ -33,16 +33,20 @@ export async function initDictionaryBackend(): Promise<DictionaryQueries | null>
   return null
 }
 
-/** Serves a new download from memory. The stored file is given up, so that the next start stores one. */
+/** Serves a new download from memory when the open dictionary can no longer be read. */
 export async function replaceDamagedDictionary(): Promise<DictionaryQueries> {
   const [sqlite, bytes] = await Promise.all([loadSqlite(), fetchDictBytes()])
-  const queries = prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+  storeForNextStart(sqlite, bytes)
+  return prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
+}
+
+function storeForNextStart(sqlite: SqliteEngine, bytes: Uint8Array): void {
+  if (!registeredPool) return
   try {
-    registeredPool?.xDelete(STORED_FILE)
+    importDictFile(sqlite, registeredPool, bytes)
   } catch (error) {
-    console.warn('[dict.worker] the damaged dictionary could not be given up:', error)
+    console.warn('[dict.worker] the damaged dictionary was not replaced:', error)
   }
-  return queries
 }
 
 function hasSyncAccessHandles(): boolean {
@@ -107,13 +111,7 @@ async function openMemoryDictionary(servedSize: Promise<number>): Promise<Dictio
     if (!stored) throw error
     return stored
   })
-  if (isDamaged && registeredPool && bytes !== stored) {
-    try {
-      importDictFile(sqlite, registeredPool, bytes)
-    } catch (error) {
-      console.warn('[dict.worker] the damaged dictionary was not replaced:', error)
-    }
-  }
+  if (isDamaged && bytes !== stored) storeForNextStart(sqlite, bytes)
   return open(bytes)
 }
 
