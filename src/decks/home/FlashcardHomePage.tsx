@@ -1,4 +1,5 @@
 import { type CSSProperties, useCallback, useEffect, useRef, useState } from 'react'
+import { onBackupRestored } from '../../db/restoreEvent'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useIdleTask } from '../../platform/prefetch/useIdleTask'
@@ -31,6 +32,13 @@ const FROM_HOME = { state: { from: ROUTES.flashcardHome } }
 
 /** The first tab. It is part of the main script, so what it needs only later is imported then. */
 export function FlashcardHomePage() {
+  // After a restore it starts anew, behind its skeleton, instead of showing the figures from before.
+  const [restoreCount, setRestoreCount] = useState(0)
+  useEffect(() => onBackupRestored(() => setRestoreCount((count) => count + 1)), [])
+  return <Home key={restoreCount} />
+}
+
+function Home() {
   const inView = useIsCurrentPath(ROUTES.flashcardHome)
   const decks = useDecks(inView)
   const deck = coverDeckOf(decks, useTodayKey())
