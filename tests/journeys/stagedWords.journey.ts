@@ -107,6 +107,11 @@ test('a link shows from its other end and on the card; back closes one thing at 
   await button(page, '编辑').click()
   await button(page, '添加关联').click()
   await button(page, '近义').click()
+  const size = page.viewportSize()!
+  // As a keyboard does in the phone app.
+  await page.setViewportSize({ ...size, height: 300 })
+  await expect(dialog(page, '添加关联').getByRole('textbox')).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize(size)
   await dialog(page, '添加关联').getByRole('button', { name: 'She wrote dash down.' }).click()
   await page.getByRole('textbox', { name: '笔记' }).fill('常用词')
   await button(page, '保存').click()

@@ -82,15 +82,17 @@ export function AddLinkSheet({
   )
 }
 
-/** On the side of the button that has more room; flush with its right edge, or with the page's. */
+/**
+ * On the side of the button that has more room; flush with its right edge, or with the page's. A
+ * keyboard that makes the window lower must leave the search field in it.
+ */
 function placeBeside(button: DOMRect): CSSProperties {
   const width = Math.min(360, innerWidth - 2 * PAGE_GUTTER)
-  const below = innerHeight - button.bottom - 16
-  const above = button.top - 16
-  return {
-    width,
-    left: Math.max(PAGE_GUTTER, button.right - width),
-    maxHeight: Math.max(180, below, above),
-    ...(below >= above ? { top: button.bottom + 8 } : { bottom: innerHeight - button.top + 8 }),
+  const place = { width, left: Math.max(PAGE_GUTTER, button.right - width) }
+  if (innerHeight - button.bottom >= button.top) {
+    const top = `min(${button.bottom + 8}px, 100% - 240px)`
+    return { ...place, top, maxHeight: `calc(100% - ${top} - 8px)` }
   }
+  const bottom = `min(${button.top - 8}px, 100% - 8px)`
+  return { ...place, top: bottom, translate: '0 -100%', maxHeight: `calc(${bottom} - 8px)` }
 }
