@@ -21,6 +21,10 @@ const EPUB = {
 async function openBookPage(page: Page, file: BookFile): Promise<void> {
   await page.goto('/#/bookshelf')
   await importBook(page, file, 'Ferry')
+  await openDetails(page)
+}
+
+async function openDetails(page: Page): Promise<void> {
   await shelfTile(page, 'Ferry').getByRole('button', { name: '详情' }).click()
   // The first analysis loads the language model; the page itself gives up after 30 seconds.
   await page.getByRole('heading', { name: '词频构成' }).waitFor()
@@ -76,7 +80,7 @@ test('a text book is split anew, and the dialog remembers how', async ({ page })
   await expect(page.getByText('目录已重新解析：共 3 章，打开书生效')).toBeVisible()
 
   await button(page, '返回').click()
-  await shelfTile(page, 'Ferry').getByRole('button', { name: '详情' }).click()
+  await openDetails(page)
   await openDialog()
   await expect(page.getByRole('button', { name: '保留原样', pressed: true })).toBeVisible()
 })
