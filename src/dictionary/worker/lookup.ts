@@ -17,10 +17,7 @@ const ABBREVIATION_PLURAL = /^(\p{Lu}{2,})s$/u
 
 const OLD_AND_SPOKEN_ENDINGS: [ending: RegExp, usual: string][] = [
   [/in$/, 'ing'],
-  [/eth$/, 'es'],
-  [/eth$/, 's'],
-  [/est$/, 'e'],
-  [/est$/, ''],
+  [/(?<=..)est$/, ''],
   [/dst$/, 'd'],
   [/'st$/, ''],
   [/'d$/, 'ed'],
@@ -86,7 +83,9 @@ function explainCompound(queries: DictionaryQueries, compound: string): DictHead
 /** A compound is what its second word is, but "blue-veined" and "cat-like" describe something. */
 function compoundPos({ word, pos = 'n.' }: { word: string; pos?: string }): string {
   if (/(?:ed|ing|like)$/.test(word)) return 'adj.'
-  return pos.startsWith('v') ? 'n.' : pos
+  if (!pos.startsWith('v')) return pos
+  const isParticiple = !word.endsWith('s') && verbLemma(word) !== word
+  return isParticiple ? 'adj.' : 'n.'
 }
 
 /**
@@ -112,11 +111,19 @@ function spellingsOf(word: string): string[] {
   ]
 }
 
-/** "Going" for "goin'", "comes" for "cometh", "know" for "knowest", "did" for "didst". */
+/** "Going" for "goin'", "come" for "cometh", "knew" for "knewest", "did" for "didst". */
 function usualEndings(word: string): string[] {
-  return OLD_AND_SPOKEN_ENDINGS.filter(([ending]) => ending.test(word)).map(([ending, usual]) =>
-    word.replace(ending, usual),
-  )
+  const endings = OLD_AND_SPOKEN_ENDINGS.filter(([ending]) => ending.test(word))
+  return [...oldVerb(word), ...endings.map(([ending, usual]) => word.replace(ending, usual))]
+}
+
+/** The stems of "goest", "sitteth" and "lovest" are those of "going", "sitting" and "loving". */
+function oldVerb(word: string): string[] {
+  const stem = /^(.+)e(?:st|th)$/.exec(word)?.[1]
+  if (!stem) return []
+  const participle = `${stem.replace(/i$/, 'y')}ing`
+  const verb = verbLemma(participle)
+  return verb === participle ? [] : [verb]
 }
 
 /** "TVs" becomes "tv": in small letters, "tvs" is the abbreviation of something else. */

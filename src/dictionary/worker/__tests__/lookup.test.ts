@@ -5,7 +5,8 @@ import { lookupEntries, sectionLemmas } from '../lookup'
 import { type DictionaryQueries, prepareQueries } from '../queries'
 
 const WORDS = `hat hate star stare hop cub cube dam dame gentleman bus workshop good|night sum th s re ve
-  resume résumé crepe 'cause cause round i've whisper kid|glove come think p.m. pm`
+  resume résumé crepe 'cause cause round i've whisper kid|glove come think p.m. pm
+  goe marry`
 let queries: DictionaryQueries
 
 beforeAll(async () => {
@@ -36,6 +37,9 @@ test.each([
   ['thinketh', ['think']],
   ['thinkest', ['think']],
   ['comest', ['come']],
+  ['goest', ['go']],
+  ['hoppeth', ['hop']],
+  ['marriest', ['marry']],
   ["think'st", ['think']],
   ['hopp’d', ['hop']],
   ['tv', ['TV']],
@@ -57,6 +61,7 @@ test.each([
   ['whisperings', 'n. 一'],
   ['Star-hats', 'n. star 一 + hats 一'],
   ['star-hated', 'adj. star 一 + hated 一'],
+  ['star-went', 'adj. star 一 + went 去'],
   ['re-star', undefined],
   ['star-xyzzy', undefined],
 ])('"%s" is explained with "%s"', (word, glosses) => {
