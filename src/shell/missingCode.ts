@@ -6,14 +6,23 @@
 export function watchMissingCode(): () => void {
   // The messages name the script, except in Safari.
   const failures = new Set<string>()
+  let hasPressed = false
+  const onPress = () => {
+    hasPressed = true
+  }
   const onFailure = async ({ payload: { message } }: VitePreloadErrorEvent) => {
     const isRepeated = failures.has(message)
     failures.add(message)
-    // A download in the background must not take the page away from its reader.
-    if (!isRepeated || navigator.userActivation?.isActive === false) return
+    // A download in the background must not take the page away from its reader, and a script that
+    // never comes must not reload it for ever. Firefox before 120 doesn't tell of a tap by itself.
+    if (!isRepeated || !(navigator.userActivation?.isActive ?? hasPressed)) return
     const site = await fetch(location.pathname, { cache: 'no-store' }).catch(() => undefined)
     if (site?.ok) location.reload()
   }
+  window.addEventListener('pointerdown', onPress, true)
   window.addEventListener('vite:preloadError', onFailure)
-  return () => window.removeEventListener('vite:preloadError', onFailure)
+  return () => {
+    window.removeEventListener('pointerdown', onPress, true)
+    window.removeEventListener('vite:preloadError', onFailure)
+  }
 }
