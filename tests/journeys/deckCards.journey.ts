@@ -6,7 +6,7 @@ import { becomePhone, pressBack } from '../fixtures/phone'
 import { makeStagedWord } from '../fixtures/stagedWord'
 import { readRecords, readSetting, type StoredRecords } from '../fixtures/storedRecords'
 import { chooseInDeckMenu } from './steps/decks'
-import { button } from './steps/locators'
+import { button, heading } from './steps/locators'
 import { openWithRecords } from './steps/start'
 
 const book = (id: number, name: string) => ({
@@ -95,6 +95,15 @@ test("the browser's Back asks before it drops a typed note, and then leads out s
   await stepBack()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(page).toHaveURL(/#\/deck\/1$/)
+
+  await page.goto('/#/stats')
+  await heading(page, '学习统计').waitFor()
+  await stepBack()
+  await button(page, /^run/).waitFor()
+  await page.evaluate(() => history.forward())
+  await heading(page, '学习统计').waitFor()
+  await stepBack()
+  await button(page, /^run/).waitFor()
   await stepBack()
   await expect(page).toHaveURL(/#\/decks$/)
 })

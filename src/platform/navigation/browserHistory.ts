@@ -5,9 +5,9 @@ import { barePath, navigateTo } from './routeStore'
 /** What may keep a page when the browser's own buttons lead away from it. */
 export interface LeaveGuard {
   /** True when the page, or something open on it, wants to answer first. */
-  isNeeded: () => boolean
+  isNeeded: (isForward: boolean) => boolean
   /** Resolves to true when it has answered, so that the page stays. */
-  answer: () => Promise<boolean>
+  answer: (isForward: boolean) => Promise<boolean>
 }
 
 interface HistoryEntry {
@@ -77,10 +77,12 @@ export function guardBrowserSteps(guard: LeaveGuard): () => void {
     const entry: number | undefined = event.state?.idx
     // A typed URL leads away at once. Tab pages live on, and so would a sheet that one has open.
     if (entry === undefined) closeTopOverlay()
-    if (entry === undefined || entry === shown.idx || !guard.isNeeded()) return
+    if (entry === undefined || entry === shown.idx) return
+    const isForward = entry > shown.idx
+    if (!guard.isNeeded(isForward)) return
     event.stopImmediatePropagation()
     returnToShown(async () => {
-      if (!(await guard.answer())) goTo(entry)
+      if (!(await guard.answer(isForward))) goTo(entry)
     })
   }
   window.addEventListener('popstate', onPopState, { capture: true })

@@ -15,11 +15,15 @@ let registration: Promise<ListenerHandle> | null = null
 /** The `onBack` of each page in view that has one. */
 const pageHandlers = new Set<BackHandler>()
 
-/** In a browser, Back first does what the phone's button does; then the browser goes its own way. */
+/**
+ * In a browser, Back first does what the phone's button does; then the browser goes its own way. Forward
+ * only closes an open overlay, since a page's `onBack` may lead back.
+ */
 export const backGuard: LeaveGuard = {
-  isNeeded: () => isOverlayOpen() || pageHandlers.size > 0,
-  async answer() {
+  isNeeded: (isForward) => isOverlayOpen() || (!isForward && pageHandlers.size > 0),
+  async answer(isForward) {
     if (closeTopOverlay()) return true
+    if (isForward) return false
     const answers = await Promise.all([...pageHandlers].map((onBack) => onBack()))
     return answers.includes(true)
   },
