@@ -237,3 +237,18 @@ test('a link of an own type shows with its note at both ends, and goes with its 
   await expect(button(page, 'run')).toBeHidden()
   expect(await readRecords(page, 'wordPairNotes')).toEqual([])
 })
+
+test("the browser's Forward asks before it drops a typed note", async ({ page }) => {
+  const stagedWords = [1, 2].map((id) => ({ ...makeStagedWord({ word: `word ${id}` }), id }))
+  await openWith(page, '/word-link/1', { stagedWords })
+  const note = page.getByRole('textbox', { name: '笔记' })
+  await note.waitFor()
+  await page.goto('/#/word-link/2')
+  await page.getByText('word 2').first().waitFor()
+  await page.evaluate(() => history.back())
+  await page.getByText('word 1').first().waitFor()
+  await note.fill('写了一半')
+  await page.evaluate(() => history.forward())
+  await expect(dialog(page, '放弃修改？')).toBeVisible()
+  await expect(note).toHaveValue('写了一半')
+})

@@ -12,21 +12,25 @@ type BackHandler = () => boolean | Promise<boolean>
 
 const presses = createEmitter()
 let registration: Promise<ListenerHandle> | null = null
-/** The `onBack` of each page in view that has one. */
-const pageHandlers = new Set<BackHandler>()
+/** The `onBack` of each page in view that has one, and whether the page holds unsaved work. */
+const pageHandlers = new Map<BackHandler, boolean>()
 
 /**
- * In a browser, Back first does what the phone's button does; then the browser goes its own way. Forward
- * only closes an open overlay, since a page's `onBack` may lead back.
+ * In a browser, Back first does what the phone's button does; then the browser goes its own way. So does
+ * Forward on a page with unsaved work; on others, `onBack` may lead back.
  */
 export const backGuard: LeaveGuard = {
-  isNeeded: (isForward) => isOverlayOpen() || (!isForward && pageHandlers.size > 0),
+  isNeeded: (isForward) => isOverlayOpen() || handlersOf(isForward).length > 0,
   async answer(isForward) {
     if (closeTopOverlay()) return true
-    if (isForward) return false
-    const answers = await Promise.all([...pageHandlers].map((onBack) => onBack()))
+    const answers = await Promise.all(handlersOf(isForward).map((onBack) => onBack()))
     return answers.includes(true)
   },
+}
+
+function handlersOf(isForward: boolean): BackHandler[] {
+  const handlers = [...pageHandlers].filter(([, hasWork]) => hasWork || !isForward)
+  return handlers.map(([onBack]) => onBack)
 }
 
 /**
@@ -52,9 +56,15 @@ export function listenToBackButton(listener: () => void): () => void {
 /**
  * Handles the phone's back button for a screen: a press closes the newest open overlay, else it is
  * for `onBack`, else it leads to `fallback`. Every press reaches every mounted registration, so a
- * page that stays mounted passes `enabled` false while it is hidden.
+ * page that stays mounted passes `enabled` false while it is hidden. With unsaved work, `onBack` also
+ * answers the browser's Forward.
  */
-export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled = true): void {
+export function useHardwareBack(
+  fallback: string,
+  onBack?: BackHandler,
+  enabled = true,
+  hasWork = false,
+): void {
   const press = useEffectEvent(async () => {
     if (!enabled || closeTopOverlay() || (await onBack?.())) return
     goBackTo(fallback)
@@ -64,9 +74,9 @@ export function useHardwareBack(fallback: string, onBack?: BackHandler, enabled 
   useEffect(() => {
     if (!answers) return
     const handler = () => answer()
-    pageHandlers.add(handler)
+    pageHandlers.set(handler, hasWork)
     return () => void pageHandlers.delete(handler)
-  }, [answers])
+  }, [answers, hasWork])
   useEffect(() => listenToBackButton(() => press()), [])
 }
 

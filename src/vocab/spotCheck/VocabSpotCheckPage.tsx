@@ -25,10 +25,11 @@ export function VocabSpotCheckPage() {
   const toProfile = () => goBackTo(ROUTES.vocabularyProfile)
   /** An endless round has no other end than the way back. */
   const settlesOnBack = isEndless && state.phase === 'quiz' && state.answers.length > 0
-  useHardwareBack(ROUTES.vocabularyProfile, () => {
+  const onBack = () => {
     if (settlesOnBack) settle()
     return settlesOnBack
-  })
+  }
+  useHardwareBack(ROUTES.vocabularyProfile, onBack, true, settlesOnBack)
 
   return (
     <VocabPage

@@ -74,6 +74,7 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
   return (
     <PageFrame
       createdAt={word.createdAt}
+      isChanged={isChanged}
       onLeave={isChanged ? () => setAsking(true) : onLeave}
       onSave={shown && !saving ? saveAndTell : undefined}
     >
@@ -121,17 +122,19 @@ function WordLinkForm({ word, onLeave }: { word: StagedWord; onLeave: () => void
 
 interface PageFrameProps {
   createdAt?: number
+  isChanged?: boolean
   onLeave: () => void
   /** Absent while there is nothing that could be saved. */
   onSave?: () => void
   children: ReactNode
 }
 
-function PageFrame({ createdAt, onLeave, onSave, children }: PageFrameProps) {
-  useHardwareBack(ROUTES.staging, () => {
+function PageFrame({ createdAt, isChanged, onLeave, onSave, children }: PageFrameProps) {
+  const onBack = () => {
     onLeave()
     return true
-  })
+  }
+  useHardwareBack(ROUTES.staging, onBack, true, isChanged)
   const title = (
     <>
       编辑
