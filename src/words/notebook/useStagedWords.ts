@@ -42,7 +42,7 @@ export function useStagedWords() {
 
   useDebounced(searchText, SEARCH_DEBOUNCE_MS, () => {
     const query = searchText.trim()
-    applyFilter(query === filter.query ? filter : { ...filter, query })
+    if (query !== filter.query) applyFilter({ ...filter, query })
   })
 
   const lastRead = useRef<AbortController>(null)
