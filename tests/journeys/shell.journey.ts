@@ -1,7 +1,9 @@
 import { expect, test } from '@playwright/test'
 import { TEST_ACCOUNTS } from '../../server/testAccounts'
 import { becomePhone, pressBack } from '../fixtures/phone'
+import { importBook } from './steps/bookshelf'
 import { button, heading } from './steps/locators'
+import { bookIsShown } from './steps/reading'
 import { closeApp } from './steps/start'
 
 test('the back button leads out of nested pages and leaves the app on a second press', async ({
@@ -66,6 +68,25 @@ test('a tap is answered at once, while the code of its page is still coming', as
   await expect(heading(page, '书架')).toBeVisible()
   await expect(page.getByRole('progressbar', { name: '页面正在载入' })).toBeHidden()
   expect(await page.evaluate(() => history.state.idx)).toBe(1)
+})
+
+test('Back ends the waiting for a page, and the next tap opens it', async ({ page }) => {
+  let isSent = false
+  await page.route('**/assets/ReaderRoute*.js', async (route) => {
+    await expect.poll(() => isSent).toBe(true)
+    await route.continue()
+  })
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'tale.txt', bytes: 'A tale of two words.' }, 'tale')
+  const loading = page.getByRole('progressbar', { name: '页面正在载入' })
+  await button(page, 'tale').click()
+  await expect(loading).toBeVisible()
+  await page.goBack()
+  await expect(loading).toBeHidden()
+  await button(page, 'tale').click()
+  await expect(loading).toBeVisible()
+  isSent = true
+  await bookIsShown(page)
 })
 
 test('a tab whose code could not be had is loaded at a later tap', async ({ page }) => {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { db, getShelfBooks } from '../../db/database'
-import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
+import { navigateTo, useAwaitedPath, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useIdleTask, whenIdle } from '../../platform/prefetch/useIdleTask'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
@@ -26,9 +26,10 @@ export function useBookshelf() {
   useIdleTask({ enabled: isCurrent && Boolean(books?.length), delayMs: 0, run: preloadColors })
 
   const [activatingBookId, setActivatingBookId] = useState<number>()
+  const isPageAwaited = useAwaitedPath() !== null
   useEffect(() => {
-    if (isCurrent) setActivatingBookId(undefined)
-  }, [isCurrent])
+    if (!isPageAwaited) setActivatingBookId(undefined)
+  }, [isPageAwaited])
   useEffect(() => {
     if (activatingBookId === undefined) return
     const timer = setTimeout(() => {

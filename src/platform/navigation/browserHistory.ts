@@ -1,6 +1,6 @@
 import type { Location } from 'react-router-dom'
 import { closeTopOverlay } from './overlayEvent'
-import { barePath, navigateTo } from './routeStore'
+import { barePath, navigateTo, stopAwaiting } from './routeStore'
 
 /** What may keep a page when the browser's own buttons lead away from it. */
 export interface LeaveGuard {
@@ -77,7 +77,7 @@ export function guardBrowserSteps(guard: LeaveGuard): () => void {
     const entry: number | undefined = event.state?.idx
     // A typed URL leads away at once. Tab pages live on, and so would a sheet that one has open.
     if (entry === undefined) closeTopOverlay()
-    if (entry === undefined || entry === shown.idx) return
+    if (entry === undefined || entry === shown.idx) return stopAwaiting()
     const isForward = entry > shown.idx
     if (!guard.isNeeded(isForward)) return
     event.stopImmediatePropagation()

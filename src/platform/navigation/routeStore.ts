@@ -72,6 +72,11 @@ export function navigateTo(path: string, options?: NavigateOptions): void {
   navigator(path, options)
 }
 
+/** The browser's Back may lead to the page still in view, a change that the router never reports. */
+export function stopAwaiting(): void {
+  awaitedPath.set(null)
+}
+
 /** The path in a URL's hash: "…/#/deck/5?x=1#frag" gives "/deck/5", no hash at all gives "". */
 export function pathOfUrl(href: string): string {
   const hash = href.indexOf('#')
