@@ -5,6 +5,11 @@ import {
   readPageCounts,
   savePageCounts,
 } from '../../../../engine/src/view/pageCountCache'
+import {
+  exportFile,
+  restoreFile as restore,
+  wipeDatabase as wipe,
+} from '../../../../tests/fixtures/backup'
 import { makeCard } from '../../../../tests/fixtures/card'
 import { buildCardPack } from '../../../../tests/fixtures/cardPack'
 import { everyTable, withNamesForIds } from '../../../../tests/fixtures/everyTable'
@@ -35,18 +40,12 @@ import {
 import { importApkg } from '../../../decks/pack/importApkg'
 import { sleep } from '../../../utils/async'
 import { DAY_MS, dateKey } from '../../../utils/time/days'
-import { buildBackupArchive } from '../backupExport'
 import { readBackupFile } from '../restore/readBackupFile'
 import { restoreBackup } from '../restore/restoreBackup'
 import { findTrashedBackupBooks } from '../restore/restoreBooks'
 import { type RestoreProgress, withoutId } from '../restore/restoreSteps'
 
 const FILE_TABLES = ['books', 'bookShelf', 'media', 'packages']
-
-const wipe = () => Promise.all(db.tables.map((table) => table.clear()))
-const restore = async (file: Blob, options?: Parameters<typeof restoreBackup>[1]) =>
-  restoreBackup(await readBackupFile(file), options)
-const exportFile = async () => (await buildBackupArchive()).blob
 
 function addBook(filename: string, fields: Partial<Book> = {}): Promise<number> {
   const text = `text of ${filename}`

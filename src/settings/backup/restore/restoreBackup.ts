@@ -18,7 +18,12 @@ import { restoreBooks } from './restoreBooks'
 import type { PackCards } from './restoreCards'
 import { restoreLegacyBackup } from './restoreLegacyBackup'
 import { restoreMedia } from './restoreMedia'
-import type { ReportStep, RestoreListener, RestoreResult } from './restoreSteps'
+import {
+  type ReportStep,
+  type RestoreListener,
+  type RestoreResult,
+  withoutFutureTimes,
+} from './restoreSteps'
 import { restoreStudyStateWithRollback } from './restoreStudyState'
 import { type UnpackedFiles, unpackFolders } from './unpackFolders'
 
@@ -98,13 +103,23 @@ async function mergeBackup(
 
   report(66, 'Step 3/3: 恢复学习状态…')
   const counts = await restoreStudyStateWithRollback(
-    { ...state, cardSchedule: media.cards },
+    withPastTimes({ ...state, cardSchedule: media.cards }, Date.parse(manifest.exportedAt)),
     { bookIdsByEntry, packCards },
     report,
   )
   // Where the device's own state of a card is newer, nothing names the files that came for it.
   if (media.newNames.size > 0) await deleteUnnamedFiles(media.newNames.values())
   return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size, addedBooks }
+}
+
+function withPastTimes(state: BackupState, exportedAt: number): BackupState {
+  const now = Date.now()
+  const latest = Math.min(exportedAt || now, now)
+  const lists = Object.entries(state).map(([name, rows]) => [
+    name,
+    Array.isArray(rows) ? rows.map((row) => withoutFutureTimes(row, now, latest)) : rows,
+  ])
+  return Object.fromEntries(lists)
 }
 
 /**

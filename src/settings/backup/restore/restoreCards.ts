@@ -21,7 +21,13 @@ import {
   REVLOG_FIELDS,
 } from '../backupFormat'
 import { matchCards, packCardKey } from './matchCards'
-import { addInChunks, type IdMap, type ReportStep, writeInChunks } from './restoreSteps'
+import {
+  addInChunks,
+  type IdMap,
+  type ReportStep,
+  withoutFutureTimes,
+  writeInChunks,
+} from './restoreSteps'
 
 /** Leads from a review's description of its card in the backup to that card's id on this device. */
 export interface CardIndex {
@@ -59,12 +65,14 @@ export async function restoreCards(
 
   report(72, '恢复卡片调度状态…')
   const updates: Card[] = []
+  const now = Date.now()
   const additions: { entry: BackupCardEntry; card: NewRecord<Card> }[] = []
   const firstOldIds = new Map<string, number>()
   const repeats: { oldId: number; firstOldId: number }[] = []
   for (const entry of entries) {
     const { oldId, guid, front, back, createdAt } = entry
-    const match = matches.get(entry)
+    const stored = matches.get(entry)
+    const match = stored && withoutFutureTimes(stored, now)
     const deckId =
       deckIdOf(entry) ?? match?.deckId ?? (await addDeck(entry.deckName || UNNAMED_DECK, decks))
     const fields = { ...pickFields(entry, CARRIED_FIELDS), ...(front && { front }) }
@@ -78,9 +86,10 @@ export async function restoreCards(
       index.byOldId.set(oldId, match.id)
       const wasHidden = decks.byId.get(match.deckId)?.name === ARCHIVED_DECK_NAME
       const isHidden = entry.deckName === ARCHIVED_DECK_NAME
-      if (!isNewer(entry, match, isHidden && !wasHidden)) continue
       // A card stays where the user has it, unless hiding it is what the newer record tells.
-      updates.push({ ...match, ...fields, ...(isHidden !== wasHidden && { deckId }) })
+      if (isNewer(entry, match, isHidden && !wasHidden))
+        updates.push({ ...match, ...fields, ...(isHidden !== wasHidden && { deckId }) })
+      else if (match !== stored) updates.push(match)
     } else if (firstOldId !== undefined) repeats.push({ oldId, firstOldId })
     else {
       const fromPack = guid ? packCards.get(packCardKey(guid)) : undefined

@@ -76,3 +76,25 @@ export function withoutId<Row extends object>(row: Row): Omit<Row, 'id'> {
   const { id: _, ...fields } = row as Row & { id?: number }
   return fields
 }
+
+/** By these a restore tells which of two records is the newer one. Other times identify a record. */
+const DECIDING_TIMES = [
+  'lastReviewAt',
+  'editedAt',
+  'updatedAt',
+  'recordedAt',
+  'visibleAt',
+  'judgedAt',
+  'testedAt',
+]
+
+/**
+ * A clock that ran ahead would win over all that is done later, so times beyond now count as now, or
+ * as `latest`, when the record was there already. A row without such a time is returned as it is.
+ */
+export function withoutFutureTimes<Row extends object>(row: Row, now: number, latest = now): Row {
+  const times = row as Record<string, unknown>
+  const ahead = DECIDING_TIMES.filter((field) => Number(times[field]) > now)
+  if (ahead.length === 0) return row
+  return { ...row, ...Object.fromEntries(ahead.map((field) => [field, latest])) }
+}
