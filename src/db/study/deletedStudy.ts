@@ -5,17 +5,17 @@ import { readSetting, writeSetting } from '../settings'
 export type DayCounts = ReadonlyMap<string, number>
 
 /** What was studied with cards and books whose records are gone; those days still count. */
-interface DeletedStudy {
+export interface DeletedStudy {
   reviews: DayCounts
   learned: DayCounts
   readingMs: DayCounts
 }
 
-const STORED = {
+export const DELETED_STUDY_SETTINGS = {
   reviews: SETTINGS.deletedReviews,
   learned: SETTINGS.deletedLearnedCards,
   readingMs: SETTINGS.deletedReadingTime,
-}
+} satisfies Record<keyof DeletedStudy, unknown>
 
 export async function getDeletedStudy(): Promise<DeletedStudy> {
   const [reviews, learned, readingMs] = await Promise.all([
@@ -55,9 +55,9 @@ export function subtractByDay(counts: DayCounts, others: DayCounts): Map<string,
 }
 
 function writeCounts(kind: keyof DeletedStudy, counts: DayCounts): Promise<void> {
-  return writeSetting(STORED[kind], Object.fromEntries(counts))
+  return writeSetting(DELETED_STUDY_SETTINGS[kind], Object.fromEntries(counts))
 }
 
 async function readCounts(kind: keyof DeletedStudy): Promise<DayCounts> {
-  return new Map(Object.entries(await readSetting(STORED[kind])))
+  return new Map(Object.entries(await readSetting(DELETED_STUDY_SETTINGS[kind])))
 }

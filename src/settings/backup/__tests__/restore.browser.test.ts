@@ -373,6 +373,48 @@ test('the link types of the device stay beside those of the backup', async () =>
   expect(await getSetting(key)).toBe(types('both', 'theirs', 'mine'))
 })
 
+test('the files left out of a scan stay left out, with those of the backup', async () => {
+  const key = 'book_scan_excluded'
+  const list = (...values: string[]) =>
+    JSON.stringify(values.map((value) => ({ type: 'file', value })))
+  await setSetting(key, list('mine.txt', 'both.txt'))
+  await restore(backupOf({ settings: [{ key, value: list('both.txt', 'theirs.txt') }] }))
+  expect(await getSetting(key)).toBe(list('both.txt', 'theirs.txt', 'mine.txt'))
+})
+
+test('a legacy backup replaces the settings, but not those about what it leaves alone', async () => {
+  const own = {
+    mdict_dicts: '["mine"]',
+    vocab_status_snapshot: '{"wind":"newMastered"}',
+    custom_link_types: '[{"id":"mine","order":0}]',
+    epub_theme: 'dark',
+    'daily_2025-01-01': '{"totalLearned":9}',
+  }
+  for (const [key, value] of Object.entries(own)) await setSetting(key, value)
+  const theirs = {
+    mdict_dicts: '["theirs"]',
+    overdue_redistributed: '{"1":[7]}',
+    selected_deck_id: '3',
+    shared_uploaded_books_v1: '{"1":{"sharedId":"a"}}',
+  }
+  const settings = Object.entries(theirs).map(([key, value]) => ({ key, value }))
+  await restore(
+    zipOf({
+      'manifest.json': { app: 'Nuvik' },
+      'books.json': [{ title: 'Emma', author: '', filename: 'emma.epub' }],
+      'settings.json': settings,
+    }),
+  )
+  const [book] = await db.books.toArray()
+  const { mdict_dicts, vocab_status_snapshot, custom_link_types } = own
+  const stored = (await db.settings.toArray()).map(({ key, value }) => [key, value])
+  expect(Object.fromEntries(stored)).toEqual({
+    ...theirs,
+    ...{ mdict_dicts, vocab_status_snapshot, custom_link_types },
+    shared_uploaded_books_v1: `{"${book!.id}":{"sharedId":"a"}}`,
+  })
+})
+
 test('recommendations follow their books to the new ids, beside those of the device', async () => {
   const key = 'shared_uploaded_books_v1'
   const entry = (sharedId: string) => ({ sharedId, sharedAt: 1 })

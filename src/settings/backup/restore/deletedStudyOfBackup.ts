@@ -1,19 +1,20 @@
 import {
-  type DayCounts,
+  DELETED_STUDY_SETTINGS,
+  type DeletedStudy,
   db,
   ReviewDayCounter,
   readingMsByDay,
   type SettingEntry,
   subtractByDay,
 } from '../../../db/database'
-import { SETTINGS, type Setting, settingOfKey } from '../../../db/settingKeys'
 import type { IdMap } from './restoreSteps'
 
-const DELETED_STUDY = new Set<Setting<unknown> | undefined>([
-  SETTINGS.deletedReviews,
-  SETTINGS.deletedLearnedCards,
-  SETTINGS.deletedReadingTime,
-])
+const KINDS_BY_KEY = new Map(
+  Object.entries(DELETED_STUDY_SETTINGS).map(([kind, { key }]) => [
+    key,
+    kind as keyof DeletedStudy,
+  ]),
+)
 
 /**
  * A backup sums up what was studied with deleted cards and books. Those that were deleted on the other
@@ -25,7 +26,7 @@ export async function withoutStudyStillHere(
   cardIds: IdMap,
   bookIds: IdMap,
 ): Promise<SettingEntry[]> {
-  if (!rows.some(({ key }) => DELETED_STUDY.has(settingOfKey(key)))) return rows
+  if (!rows.some(({ key }) => KINDS_BY_KEY.has(key))) return rows
 
   const [knownCards, knownBooks] = [new Set(cardIds.values()), new Set(bookIds.values())]
   const days = new ReviewDayCounter()
@@ -33,15 +34,16 @@ export async function withoutStudyStillHere(
   const unknownSessions = await db.readingSessions
     .filter(({ bookId }) => !knownBooks.has(bookId))
     .toArray()
-  const stillHere = new Map<Setting<unknown> | undefined, DayCounts>([
-    [SETTINGS.deletedReviews, days.countReviews()],
-    [SETTINGS.deletedLearnedCards, days.countLearned()],
-    [SETTINGS.deletedReadingTime, readingMsByDay(unknownSessions)],
-  ])
+  const stillHere: DeletedStudy = {
+    reviews: days.countReviews(),
+    learned: days.countLearned(),
+    readingMs: readingMsByDay(unknownSessions),
+  }
   return rows.map((row) => {
-    const counts = stillHere.get(settingOfKey(row.key))
-    if (!counts) return row
-    const theirs = new Map(Object.entries(SETTINGS.deletedReviews.parse(row.value) ?? {}))
-    return { ...row, value: JSON.stringify(Object.fromEntries(subtractByDay(theirs, counts))) }
+    const kind = KINDS_BY_KEY.get(row.key)
+    if (!kind) return row
+    const theirs = new Map(Object.entries(DELETED_STUDY_SETTINGS[kind].parse(row.value) ?? {}))
+    const left = subtractByDay(theirs, stillHere[kind])
+    return { ...row, value: JSON.stringify(Object.fromEntries(left)) }
   })
 }

@@ -11,7 +11,6 @@ import {
   rebuildBookShelf,
   reindexNewCardOrder,
 } from '../../../db/database'
-import { SETTINGS } from '../../../db/settingKeys'
 import {
   type BackupBookEntry,
   type BackupMediaEntry,
@@ -22,7 +21,7 @@ import {
 } from '../backupFormat'
 import { checkLocalStorage, checkRows, checkSettings, withSoundMemory } from '../backupValidation'
 import type { BackupArchive } from '../backupZip'
-import { restoreTheme } from './restoreSettings'
+import { clearReplacedSettings, restoreSettings, restoreTheme } from './restoreSettings'
 import { addInChunks, type IdMap, type RestoreListener, type RestoreResult } from './restoreSteps'
 import { type UnpackedFiles, unpackFolders } from './unpackFolders'
 
@@ -36,25 +35,21 @@ const LEGACY_BOOK_FIELDS = [
   'lastOpenedAt',
 ] as const
 
-/** Settings about files that stay on this device. */
-const DEVICE_FILES = [SETTINGS.dictionaries, SETTINGS.backupFiles, SETTINGS.bookScanCache]
-const DEVICE_FILE_KEYS = DEVICE_FILES.map(({ key }) => key)
-
 /** Replaces ten tables with the backup's rows: all of them, or none when a write fails. */
 export async function restoreLegacyBackup(
   zip: BackupArchive,
   onProgress: RestoreListener,
 ): Promise<RestoreResult> {
   const rows = await readLegacyRows(zip, onProgress)
+  const settings = checkSettings(await zip.readJson('settings.json'), 'settings.json')
   const theme = checkLocalStorage(await zip.readJson('localStorage.json')).vesk_theme
   const total = Object.values<object[]>(rows).reduce((sum, { length }) => sum + length, 0)
   const formerMedia = await db.media.orderBy('filename').keys()
   const formerBooks = await db.books.toCollection().primaryKeys()
   const oldBookIds = findOldBookIds(rows)
 
-  const tables = [...Object.keys(rows), 'bookShelf', ...CARD_NAMING_TABLES]
+  const tables = [...Object.keys(rows), 'settings', 'bookShelf', ...CARD_NAMING_TABLES]
   await db.transaction('rw', tables, async () => {
-    const deviceFiles = await db.settings.bulkGet(DEVICE_FILE_KEYS)
     let bookIds: IdMap = new Map()
     let written = 0
     for (const [name, list] of Object.entries<object[]>(rows)) {
@@ -72,7 +67,8 @@ export async function restoreLegacyBackup(
       if (name === 'books') bookIds = new Map(oldBookIds?.map((id, at) => [id, ids[at]]))
       written += list.length
     }
-    await db.settings.bulkPut(deviceFiles.filter((row) => row !== undefined))
+    await clearReplacedSettings()
+    await restoreSettings(settings, { books: bookIds })
     await expireCardCopy()
     await reindexNewCardOrder()
     await forgetFormerCards()
@@ -134,7 +130,6 @@ async function readLegacyRows(zip: BackupArchive, onProgress: RestoreListener) {
     onProgress({ stage: 'importing', current: 0, total: 0, message }),
   )
   const list = async <Row = object>(name: string) => checkRows<Row>(await zip.readJson(name), name)
-  const settings = checkSettings(await zip.readJson('settings.json'), 'settings.json')
   return {
     // First, since others name them.
     books: (await list<BackupBookEntry>('books.json')).map((book) => ({
@@ -144,9 +139,6 @@ async function readLegacyRows(zip: BackupArchive, onProgress: RestoreListener) {
     decks: await list('decks.json'),
     cards: (await list<Card>('cards.json')).map(withSoundMemory),
     revlogs: await list('revlog.json'),
-    settings: [...new Map(settings.map((row) => [row.key, row])).values()].filter(
-      ({ key }) => !DEVICE_FILE_KEYS.includes(key),
-    ),
     epubProgress: await list<EpubProgress>('epub_progress.json'),
     epubHighlights: await list<EpubHighlight>('epub_highlights.json'),
     pageCache: await list<PageCacheEntry>('page_cache.json'),

@@ -58,7 +58,7 @@ async function restoreStudyState(
   if (counts.insertedCards > 0) await reindexNewCardOrder()
   // After the reviews and the reading, which leave the device's sums of what was deleted.
   const settings = await withoutStudyStillHere(state.settings, index.byOldId, bookIds)
-  await restoreSettings(settings, deckIds, bookIds)
+  await restoreSettings(settings, { decks: deckIds, books: bookIds })
 
   report(95, '恢复页面缓存…')
   if (state.pageCache.length > 0) await replaceRows(db.pageCache, state.pageCache)
