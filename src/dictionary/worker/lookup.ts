@@ -1,19 +1,19 @@
 import { foldText } from '../../utils/text/foldText'
-import {
-  isInflectionOnly,
-  mainSensesFirst,
-  splitDefinitionParts,
-  verbSensesFirst,
-} from '../glossLines'
+import { isInflectionOnly, verbSensesFirst } from '../glossLines'
 import { lemmaCandidates, verbLemma } from '../lemmaCandidates'
+import { explainCompound } from './compounds'
 import type { DictHeadwordEntry, LookupAnswer } from './protocol'
 import type { DictionaryQueries } from './queries'
+import { baseByEnding } from './unlistedForms'
 
 const LETTERS = '[\\p{Script=Latin}\\p{M}]+'
 /** An apostrophe or hyphen belongs to a word only between letters, and "30th" has none. */
 const WORD = new RegExp(`(?<![\\p{L}\\p{N}])${LETTERS}(?:['-]${LETTERS})*`, 'gu')
 
 const ABBREVIATION_PLURAL = /^(\p{Lu}{2,})s$/u
+
+/** The list of contractions has "she'll", but not every "captain'll". */
+const SHORTENED_VERB = /['’](?:ll|ve|re)$/i
 
 const OLD_AND_SPOKEN_ENDINGS: [ending: RegExp, usual: string][] = [
   [/in$/, 'ing'],
@@ -34,7 +34,10 @@ export function wordForms(word: string): string[] {
 export function lookupEntries(queries: DictionaryQueries, word: string): LookupAnswer {
   const key = spellingsOf(word)[0]!
   const found = findEntries(queries, word)
-  const allEntries = found.length > 0 ? found : explainCompound(queries, key)
+  const allEntries =
+    found.length > 0
+      ? found
+      : explainCompound(key, (part) => mainEntryOf(findEntries(queries, part)))
   const primary = mainEntryOf(allEntries)
 
   const pronByHeadword: Record<string, string> = {}
@@ -50,42 +53,21 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
 }
 
 function findEntries(queries: DictionaryQueries, word: string): DictHeadwordEntry[] {
-  for (const spelling of spellingsOf(word)) {
+  const spellings = spellingsOf(word)
+  for (const spelling of spellings) {
     const entries = entriesOfForms(queries, spelling)
     if (entries.length > 0) return entries
   }
-  return []
+  for (const spelling of spellings) {
+    const base = baseByEnding(queries, spelling)
+    if (base) return entriesOfForms(queries, base)
+  }
+  const withoutVerb = word.replace(SHORTENED_VERB, '')
+  return withoutVerb === word ? [] : findEntries(queries, withoutVerb)
 }
 
 function mainEntryOf(entries: DictHeadwordEntry[]): DictHeadwordEntry | undefined {
   return entries.find(({ entry }) => !isInflectionOnly(entry)) ?? entries[0]
-}
-
-/**
- * Every second hyphenated word of a novel was made up for its sentence. Both its words together tell
- * what it means: "coat 外套 + pocket 口袋".
- */
-function explainCompound(queries: DictionaryQueries, compound: string): DictHeadwordEntry[] {
-  const words = compound.split('-')
-  // "Re-" and "un-" are no words, nor is what a stammer repeats.
-  if (words.length !== 2 || words.some(({ length }) => length < 3)) return []
-  const senses = words.map((word) => {
-    const main = mainEntryOf(findEntries(queries, word))
-    const [group] = main ? mainSensesFirst(main.entry) : []
-    const [gloss] = splitDefinitionParts(group?.definitions[0] ?? '')
-    return { word, gloss, pos: group?.pos }
-  })
-  if (!senses.every(({ gloss }) => gloss)) return []
-  const t = senses.map(({ word, gloss }) => `${word} ${gloss}`).join(' + ')
-  return [{ headword: compound, entry: { t: `${compoundPos(senses[1]!)} ${t}` } }]
-}
-
-/** A compound is what its second word is, but "blue-veined" and "cat-like" describe something. */
-function compoundPos({ word, pos = 'n.' }: { word: string; pos?: string }): string {
-  if (/(?:ed|ing|like)$/.test(word)) return 'adj.'
-  if (!pos.startsWith('v')) return pos
-  const isParticiple = !word.endsWith('s') && verbLemma(word) !== word
-  return isParticiple ? 'adj.' : 'n.'
 }
 
 /**
