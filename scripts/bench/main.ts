@@ -5,6 +5,7 @@ import { findChromium } from '../chromium.mjs'
 import type { BenchResult } from './bench'
 import { measureReading } from './reading'
 import { measureSite } from './site'
+import { measureSlowPhone } from './slowPhone'
 
 const LONGEST_BENCH_MS = 5 * 60_000
 
@@ -19,6 +20,7 @@ try {
   const results = [
     ...(await measureSite(browser, isWanted)),
     ...(await measureReading(browser, isWanted)),
+    ...(await measureSlowPhone(browser, isWanted)),
     ...(await measureModules(browser)),
   ]
   console.table(Object.fromEntries(results.map((result) => [result.name, row(result)])))

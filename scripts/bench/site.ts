@@ -72,7 +72,7 @@ interface Start {
   scriptKb: number
 }
 
-async function start(page: Page, url: string): Promise<Start> {
+export async function start(page: Page, url: string): Promise<Start> {
   await page.goto('about:blank')
   await page.goto(url)
   // Not `waitForFunction`: its helper script would run in the page before the slower side's paint.
@@ -116,7 +116,7 @@ function frameAfterTap(page: Page, tabIndex = -1): Promise<number> {
   }, tabIndex)
 }
 
-async function buildBarePage(): Promise<string> {
+export async function buildBarePage(): Promise<string> {
   const root = join(ROOT, 'scripts', 'bench')
   const outDir = join(ROOT, '.cache', 'bench')
   const rolldownOptions = { input: join(root, 'bare.html') }
@@ -135,7 +135,7 @@ export function serveBuiltSite() {
   return serveSite(join(ROOT, 'dist'))
 }
 
-async function serveSite(folder: string): Promise<{ url: string; close: () => void }> {
+export async function serveSite(folder: string): Promise<{ url: string; close: () => void }> {
   const site = builtSite(folder).route('/', createServer({ forTests: true }))
   const server = serve({ fetch: site.fetch, port: 0, hostname: '127.0.0.1' })
   await new Promise((ready) => server.once('listening', ready))

@@ -2,6 +2,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import type { Bench } from '../../../scripts/bench/bench'
 import { fillDatabase } from '../../../tests/fixtures/database'
 import { createRandom } from '../../../tests/fixtures/random'
+import { makeReadPages } from '../../../tests/fixtures/studyHistory'
 import { bareTransaction } from '../../db/__bench__/bareTransaction'
 import { db, rateCard, readReviewLog } from '../../db/database'
 import { buildBookFingerprint, encodeBookFingerprint } from '../bookFingerprint'
@@ -14,8 +15,7 @@ import { expireVocabularySnapshot, getCachedVocabularySnapshot } from '../vocabu
 
 const BASELINE = 6000
 const BOOKS_READ = 20
-const UNITS_PER_BOOK = 300
-const LEMMAS_PER_UNIT = 120
+const PAGES_PER_BOOK = 300
 const EVIDENCE = ['cards', 'revlogs', 'readingExposureUnits', 'wordLookups', 'stagedWords']
 
 let table: CocaFrequencyTable
@@ -32,20 +32,12 @@ async function fillEvidence(): Promise<void> {
   table = await loadCocaFrequency()
   if ((await db.cards.count()) === 20_000 && (await db.readingExposureUnits.count()) > 0) return
   const words = wordsBetweenSizes(table, 0, 20_000)
-  await fillDatabase({ cards: 20_000, decks: 100, logsPerCard: 13 })
-  const cards = await db.cards.toArray()
-  await db.cards.bulkPut(cards.map((card, i) => ({ ...card, front: words[i]! })))
+  await fillDatabase({ cards: 20_000, decks: 100, logsPerCard: 13, words })
   const random = createRandom()
-  const wordOfText = () => words[Math.floor(words.length ** random())]!
-  await db.readingExposureUnits.bulkAdd(
-    Array.from({ length: BOOKS_READ * UNITS_PER_BOOK }, (_, i) => ({
-      bookId: Math.floor(i / UNITS_PER_BOOK),
-      sectionHref: 'chapter',
-      unitKey: String(i),
-      lemmas: Array.from({ length: LEMMAS_PER_UNIT }, wordOfText),
-      visibleAt: i + 1,
-    })),
-  )
+  for (let bookId = 0; bookId < BOOKS_READ; bookId++) {
+    const pages = makeReadPages(bookId, PAGES_PER_BOOK, words, random)
+    await db.readingExposureUnits.bulkAdd(pages)
+  }
 }
 
 export const bookAnalysis: Bench = {
