@@ -20,6 +20,12 @@ import type {
 /** Keys of the sentence being read aloud: taps pass through it to whatever lies below. */
 export const READ_ALOUD_KEY_PREFIX = 'nuvik-tts:'
 
+/**
+ * How marks mix with the page below them. Drawn plainly they would also tint the letters, so a light page
+ * sets "multiply", which leaves dark letters dark, and a dark page "screen".
+ */
+export const BLEND_MODE_PROPERTY = '--annotation-blend-mode'
+
 interface Entry {
   range: Range
   draw: DrawAnnotation
@@ -55,6 +61,7 @@ export class Overlayer implements AnnotationLayer {
       width: '100%',
       height: '100%',
       pointerEvents: 'none',
+      mixBlendMode: `var(${BLEND_MODE_PROPERTY}, normal)`,
     })
   }
 

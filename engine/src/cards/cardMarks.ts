@@ -21,9 +21,10 @@ export function drawMarks(
     const width = measureColumns(doc, columnWidth)?.width ?? columnWidth
     const left = bodyLeft + column * (width + gap)
     const marks = overlayer.exportWindow(left - 2, left + width + 2)
+    const { mixBlendMode } = getComputedStyle(overlayer.element)
     const isRibbon = ({ options }: ExportedAnnotation) => !!options?.__ribbon
     const onText = marks.filter((mark) => !isRibbon(mark))
-    drawLayer(card.__contentEl ?? card, onText, 0, (box) => ({
+    drawLayer(card.__contentEl ?? card, onText, mixBlendMode, 0, (box) => ({
       ...box,
       left: box.left - left,
       right: box.right - left,
@@ -31,7 +32,7 @@ export function drawMarks(
       bottom: box.bottom - bodyTop,
     }))
     // Ribbons hang from the top of the screen, and their options place them in the chapter's coordinates.
-    drawLayer(card, marks.filter(isRibbon), gap / 2 - left, (box) => box)
+    drawLayer(card, marks.filter(isRibbon), mixBlendMode, gap / 2 - left, (box) => box)
   } catch (error) {
     console.warn('[card-gesture] marks not drawn:', error)
   }
@@ -40,13 +41,14 @@ export function drawMarks(
 function drawLayer(
   parent: Element,
   marks: ExportedAnnotation[],
+  blendMode: string,
   left: number,
   move: (box: AnnotationBox) => AnnotationBox,
 ): void {
   if (marks.length === 0) return
   const layer = parent.ownerDocument.createElementNS('http://www.w3.org/2000/svg', 'svg')
   layer.style.cssText = `position: absolute; left: ${left}px; top: 0; width: 100%; height: 100%;
-    overflow: visible; pointer-events: none`
+    overflow: visible; pointer-events: none; mix-blend-mode: ${blendMode}`
   // The reading styles would dim it like a picture of the book.
   layer.style.setProperty('filter', 'none', 'important')
   layer.append(...marks.map(({ draw, options, rects }) => draw(rects.map(move), options)))

@@ -34,7 +34,7 @@ export function underline(
   boxes: AnnotationBox[],
   { color = 'red', width = 2, padding = 0, writingMode }: LineOptions = {},
 ): SVGElement {
-  return lines(boxes, color, ({ left, top, right, bottom, width: across, height }) =>
+  return filled(boxes, color, ({ left, top, right, bottom, width: across, height }) =>
     isVertical(writingMode)
       ? { x: right - width / 2 + padding, y: top, width, height }
       : { x: left, y: bottom - width / 2 + padding, width: across, height: width },
@@ -45,7 +45,7 @@ export function strikethrough(
   boxes: AnnotationBox[],
   { color = 'red', width = 2, writingMode }: LineOptions = {},
 ): SVGElement {
-  return lines(boxes, color, ({ left, top, right, bottom, width: across, height }) =>
+  return filled(boxes, color, ({ left, top, right, bottom, width: across, height }) =>
     isVertical(writingMode)
       ? { x: (left + right) / 2, y: top, width, height }
       : { x: left, y: (top + bottom) / 2, width: across, height: width },
@@ -79,11 +79,7 @@ export function highlight(
   boxes: AnnotationBox[],
   { color = 'red', padding = 0 }: AreaOptions = {},
 ): SVGElement {
-  const group = svgElement('g', { fill: color })
-  group.style.opacity = 'var(--overlayer-highlight-opacity, .3)'
-  group.style.mixBlendMode = 'var(--overlayer-highlight-blend-mode, normal)'
-  group.append(...boxes.map((box) => svgElement('rect', areaOf(box, padding))))
-  return group
+  return filled(boxes, color, (box) => areaOf(box, padding))
 }
 
 export function outline(
@@ -145,7 +141,7 @@ export function copyImage([box]: AnnotationBox[], { src = '' }: { src?: string }
   return svgElement('image', { href: src, x: left, y: top, width, height })
 }
 
-function lines(
+function filled(
   boxes: AnnotationBox[],
   color: string,
   place: (box: AnnotationBox) => Record<string, number>,

@@ -5,7 +5,7 @@ import { TTS } from '../tts'
 import { getCFI, resolveNavigation } from './navigation'
 import type { Reading } from './reading'
 
-const SPOKEN_COLOR = '#39c5bc83'
+const SPOKEN_COLOR = '#39c5bc27'
 
 /**
  * Makes sure that read-aloud works on a section on screen, the current one unless told otherwise; `stop`

@@ -1,6 +1,6 @@
 import { page } from '../page'
 import { brightness, brightnessOf, DARK_BELOW } from './brightness'
-import { getImgDim, IMG_DIM_DARK } from './imageDimming'
+import { isDarkPage } from './imageDimming'
 import { DARK_DRAWING_ATTRIBUTE } from './readingStyles'
 
 /** Pictures are judged by a copy of so many pixels a side. */
@@ -16,7 +16,7 @@ const examined = new WeakSet<Document>()
  * Every picture must be decoded for it, so nothing is done until the page is dark.
  */
 export async function markDarkDrawings(doc: Document): Promise<void> {
-  if (getImgDim(page.style.backgroundColor) !== IMG_DIM_DARK || examined.has(doc)) return
+  if (!isDarkPage(page.style.backgroundColor) || examined.has(doc)) return
   examined.add(doc)
   const drawings = [...(doc.body?.querySelectorAll('svg') ?? [])].filter(isDrawnInDark)
   for (const drawing of drawings) drawing.setAttribute(DARK_DRAWING_ATTRIBUTE, '')

@@ -1,6 +1,6 @@
 import { brightness } from './brightness'
 
-export const IMG_DIM_DARK = 0.8
+const IMG_DIM_DARK = 0.8
 const IMG_DIM_SEPIA = 0.92
 
 /** Sepia and white are too alike in brightness to be told apart by it. */
@@ -10,6 +10,10 @@ const IMG_DIM_BY_BG = new Map<string, number | null>([
   ['#ffffff', null],
 ])
 const DARK_BELOW = 0.25
+
+export function isDarkPage(backgroundColor: unknown): boolean {
+  return getImgDim(backgroundColor) === IMG_DIM_DARK
+}
 
 /** How bright pictures stay on a page of this colour; null leaves them as they are. */
 export function getImgDim(backgroundColor: unknown): number | null {

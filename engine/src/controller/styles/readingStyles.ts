@@ -1,6 +1,6 @@
 import type { ReaderStyle } from '../../protocol'
 import { cssString } from '../../shared/markup/cssString'
-import { getImgDim, IMG_DIM_DARK } from './imageDimming'
+import { getImgDim, isDarkPage } from './imageDimming'
 
 /** Sets quotations apart, whatever the reading font is. */
 const QUOTE_FONT = {
@@ -118,7 +118,7 @@ export function getCSS(style: Partial<ReaderStyle>): string {
       ),
     ),
     rule(`.${BLACK_TEXT_CLASS}`, unlessBookStyles({ color: fontColor })),
-    ...(dim === IMG_DIM_DARK
+    ...(isDarkPage(style.backgroundColor)
       ? [
           rule(`[${DARK_DRAWING_ATTRIBUTE}]`, { 'background-color': 'white' }),
           rule(`.${DARK_TEXT_CLASS}`, unlessBookStyles({ color: fontColor })),

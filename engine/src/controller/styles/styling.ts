@@ -1,4 +1,5 @@
 import { renewGlosses } from '../../marks/glosses'
+import { BLEND_MODE_PROPERTY } from '../../overlayer'
 import type { ReaderStyle } from '../../protocol'
 import { page as globals } from '../../view/pageGlobals'
 import type { Typesetting } from '../../view/reading'
@@ -10,6 +11,7 @@ import { page, shownChapters } from '../page'
 import { changeCodeHighlightTheme } from './codeHighlighter'
 import { markDarkDrawings } from './darkDrawings'
 import { loadFontInAllDocs } from './fonts'
+import { isDarkPage } from './imageDimming'
 import { getCSS, getFontCSS } from './readingStyles'
 import { fadeAround, isStyleFading } from './styleFade'
 
@@ -91,6 +93,8 @@ export function applyStyle(): void {
     else renderer.setAttribute(name, value)
   }
   renderer.setStyles?.([getFontCSS(style), getCSS(style)])
+  const blendMode = isDarkPage(style.backgroundColor) ? 'screen' : 'multiply'
+  document.documentElement.style.setProperty(BLEND_MODE_PROPERTY, blendMode)
   for (const { doc } of shownChapters()) void markDarkDrawings(doc)
   renewGlosses()
   setTimeout(() => void loadFontInAllDocs(page.style), FONTS_DELAY_MS)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { inputPlace, tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
 import { finger } from '../../../paginator/__tests__/finger'
 import { findText, placeOf } from '../../selection/__tests__/textOnPage'
 
@@ -102,6 +103,67 @@ test('highlights follow the app and come back with their chapter', async () => {
   await expect.poll(() => shapes(reader, ROSE)).toHaveLength(1)
   expect([...shapes(reader, BLUE), ...shapes(reader, AMBER)]).toEqual([])
 })
+
+test.each([
+  ['#ffffff', '#000000'],
+  ['#f4ecd8', '#5b4636'],
+  ['#1a1a1a', '#d4d4d4'],
+])('highlights on a page of %s are plain to see and easy to read', async (paper, ink) => {
+  // Letters so thick that most of their pixels have the full colour of the ink.
+  const style = { backgroundColor: paper, fontColor: ink, fontSize: 4, fontWeight: 700 }
+  const reader = await openInFrame(book, { style: { ...style, pageTurnStyle: 'card' } })
+  const cfi = cfiOf(reader, 'One0w1')
+  const [x, y] = placeOf(reader, 'One0w1')
+  const [page] = await colorsAt([x, y])
+  for (const color of ['blue', 'amber', 'green', 'rose'] as const) {
+    reader.send('addHighlight', { cfi, color })
+    await reader.caughtUp()
+    const [ground, letters] = await colorsAt([x, y])
+    expect(contrast(ground!, page!)).toBeGreaterThan(1.3)
+    expect(contrast(letters!, ground!)).toBeGreaterThan(4.5)
+  }
+  const atRest = await colorsAt([x, y])
+  await finger.down([x, y + 200])
+  await finger.drag([x, y + 200], [x - 60, y + 200])
+  await expect.poll(() => colorsAt([x - 60, y])).toEqual(atRest)
+  await finger.up()
+})
+
+type Color = readonly [red: number, green: number, blue: number]
+
+/** The two most frequent colours around a place on screen: first the ground, then the letters. */
+async function colorsAt(place: [number, number]): Promise<Color[]> {
+  const { x, y } = inputPlace(place)
+  const [width, height] = [60, 30]
+  const clip = { x: x - width / 2, y: y - height / 2, width, height, scale: 1 }
+  const { data } = await tellBrowser<{ data: string }>('Page.captureScreenshot', { clip })
+  const picture = new Image()
+  picture.src = `data:image/png;base64,${data}`
+  await picture.decode()
+  const context = new OffscreenCanvas(width, height).getContext('2d')!
+  context.drawImage(picture, 0, 0)
+  const pixels = context.getImageData(0, 0, width, height).data
+  const counts = new Map<string, number>()
+  for (let i = 0; i < pixels.length; i += 4) {
+    const color = pixels.slice(i, i + 3).join()
+    counts.set(color, (counts.get(color) ?? 0) + 1)
+  }
+  const [ground, letters] = [...counts].sort(([, a], [, b]) => b - a)
+  return [ground, letters].map((entry) => entry![0].split(',').map(Number) as unknown as Color)
+}
+
+function contrast(a: Color, b: Color): number {
+  const [light, dark] = [luminance(a), luminance(b)].sort((x, y) => y - x)
+  return (light! + 0.05) / (dark! + 0.05)
+}
+
+function luminance(color: Color): number {
+  const [red, green, blue] = color.map((value) => {
+    const share = value / 255
+    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!
+}
 
 test('bookmarks hang side by side in the order of the text', async () => {
   const reader = await openInFrame(book)
