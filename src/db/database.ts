@@ -77,6 +77,7 @@ export {
 } from './study/dailyQueue'
 export * from './study/dailySession'
 export * from './study/dailyStats'
+export * from './study/dayCounters'
 export * from './study/deletedStudy'
 export * from './study/dueForecast'
 export * from './study/fillerCandidates'

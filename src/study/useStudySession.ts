@@ -62,7 +62,7 @@ export function useStudySession(rootIds: number | readonly number[], restartKey 
     isCounted: session.phase !== 'starting',
     loadError: session.loadError,
     isComplete: session.isComplete,
-    N_new_today: counters.N_new_today,
+    newLearned: counters.newLearned,
     N_daily: targets.N_daily,
     cap: targets.cap,
     effectiveNewTarget: effectiveNewTarget(targets.totalNewAvailable, targets.cap, targets.N_daily),

@@ -14,6 +14,7 @@ import {
   getDailyStats,
   getDecks,
   getDueCardsForDeckIds,
+  NOTHING_DONE,
   saveRetentionStatsSnapshot,
 } from '../database'
 import { bareTransaction } from './bareTransaction'
@@ -82,7 +83,7 @@ export const wordbookQueue: Bench = {
 export const snapshot: Bench = {
   name: "study: today's statistics",
   setup,
-  ours: () => saveRetentionStatsSnapshot(1, 1, 1, 1),
+  ours: () => saveRetentionStatsSnapshot(NOTHING_DONE),
   bare: () =>
     bareTransaction('readonly', ['cards', 'revlogs'], ([cards, revlogs]) => {
       revlogs!.index('reviewAt').getAll(IDBKeyRange.bound(today, now))

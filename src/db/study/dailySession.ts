@@ -1,34 +1,35 @@
-import { parseJsonRecord } from '../../utils/json'
+import { numberOrZero, parseJsonRecord, textOrEmpty } from '../../utils/json'
 import { dateKey } from '../../utils/time/days'
 import { db } from '../schema'
 import { SETTINGS } from '../settingKeys'
 import { getSetting, setSetting } from '../settings'
+import { countEach, type DayCounters } from './dayCounters'
 
 /** Counters and timers of the day's study, so that a session left can go on the same day. */
-interface StudySessionState {
-  sessionProgress: number
+interface StudySessionState extends DayCounters {
+  /** New cards that fit the day's time. */
   N_daily: number
-  N_new_today: number
-  /** Seconds, as are the next two. */
-  T_session: number
+  /** The day's time in seconds. */
   T_target: number
-  newCardTime: number
   /** When each pending learning card falls due, by card id. */
   timerDeadlines?: Record<string, number>
   sessionDate: string
 }
 
-type SessionFields = { [Field in keyof StudySessionState]?: StudySessionState[Field] | null }
+/** The record's own names for the counters, which former versions gave them. */
+const STORED_NAMES: Record<keyof DayCounters, string> = {
+  totalLearned: 'sessionProgress',
+  newLearned: 'N_new_today',
+  studyTime: 'T_session',
+  newCardTime: 'newCardTime',
+}
 
 /** Updates today's record; what is not given stays as stored. */
-export function saveDailySession(
-  sessionProgress?: number | null,
-  fields: Omit<SessionFields, 'sessionProgress'> = {},
-): Promise<void> {
+export function saveDailySession(changes: Partial<StudySessionState>): Promise<void> {
   return db.transaction('rw', db.settings, async () => {
     const key = todaysKey()
-    const stored = parseJsonRecord(await getSetting(key)) ?? {}
-    await setSetting(key, JSON.stringify(mergeSession({ ...fields, sessionProgress }, stored)))
+    const stored = parseSession(parseJsonRecord(await getSetting(key)) ?? {})
+    await setSetting(key, serializeSession({ ...stored, ...changes }))
   })
 }
 
@@ -38,7 +39,7 @@ export async function getDailySession(): Promise<StudySessionState | null> {
   const text = await getSetting(key)
   if (text === null) return null
   const stored = parseJsonRecord(text)
-  if (stored) return mergeSession(stored, {})
+  if (stored) return parseSession(stored)
   const damaged = db.settings.where('key').equals(key)
   await damaged.and(({ value }) => value === text).delete()
   return null
@@ -47,23 +48,28 @@ export async function getDailySession(): Promise<StudySessionState | null> {
 /** As `getDailySession`, but it only reads, and a record that was counted on another day is none. */
 export async function readTodaysSession(): Promise<StudySessionState | null> {
   const stored = parseJsonRecord(await getSetting(todaysKey()))
-  return stored?.sessionDate === dateKey(Date.now()) ? mergeSession(stored, {}) : null
+  return stored?.sessionDate === dateKey(Date.now()) ? parseSession(stored) : null
 }
 
 function todaysKey(): string {
   return SETTINGS.dailySession.key + dateKey(Date.now())
 }
 
-function mergeSession(fields: SessionFields, stored: SessionFields): StudySessionState {
-  const timerDeadlines = fields.timerDeadlines ?? stored.timerDeadlines
+function parseSession(stored: Record<string, unknown>): StudySessionState {
+  const timerDeadlines = stored.timerDeadlines as StudySessionState['timerDeadlines']
   return {
-    sessionProgress: fields.sessionProgress ?? stored.sessionProgress ?? 0,
-    N_daily: fields.N_daily ?? stored.N_daily ?? 0,
-    N_new_today: fields.N_new_today ?? stored.N_new_today ?? 0,
-    T_session: fields.T_session ?? stored.T_session ?? 0,
-    T_target: fields.T_target ?? stored.T_target ?? 0,
-    newCardTime: fields.newCardTime ?? stored.newCardTime ?? 0,
+    ...countEach((counter) => numberOrZero(stored[STORED_NAMES[counter]])),
+    N_daily: numberOrZero(stored.N_daily),
+    T_target: numberOrZero(stored.T_target),
     ...(timerDeadlines && { timerDeadlines }),
-    sessionDate: fields.sessionDate ?? stored.sessionDate ?? '',
+    sessionDate: textOrEmpty(stored.sessionDate),
   }
+}
+
+function serializeSession(session: StudySessionState): string {
+  const fields = Object.entries(session).map(([name, value]) => [
+    name in STORED_NAMES ? STORED_NAMES[name as keyof DayCounters] : name,
+    value,
+  ])
+  return JSON.stringify(Object.fromEntries(fields))
 }

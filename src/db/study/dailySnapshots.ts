@@ -1,15 +1,11 @@
-import { parseJsonRecord } from '../../utils/json'
+import { numberOrZero, parseJsonRecord } from '../../utils/json'
 import { db } from '../schema'
 import { SETTINGS } from '../settingKeys'
 import { setSetting } from '../settings'
+import { countEach, type DayCounters } from './dayCounters'
 
-/** What one day of study came to; the only history that statistics and the daily budget have. */
-export interface DailySnapshot {
-  totalLearned: number
-  newLearned: number
-  /** Seconds, as is `newCardTime`, its part spent on cards that are new or being learned. */
-  studyTime: number
-  newCardTime: number
+/** A day's study as it is kept; the only history that statistics and the daily budget have. */
+export interface DailySnapshot extends DayCounters {
   /** Share of the day's reviews that were remembered, from 0 to 1. */
   retention?: number
   retentionReviews?: number
@@ -45,17 +41,10 @@ export function writeDailySnapshot(dayKey: string, snapshot: DailySnapshot): Pro
 function parseSnapshot(text: string | undefined): DailySnapshot | undefined {
   const stored = parseJsonRecord(text)
   if (!stored) return undefined
-  const { totalLearned, newLearned, studyTime, newCardTime, retention, retentionReviews } = stored
+  const { retention, retentionReviews } = stored
   return {
-    totalLearned: amount(totalLearned),
-    newLearned: amount(newLearned),
-    studyTime: amount(studyTime),
-    newCardTime: amount(newCardTime),
+    ...countEach((counter) => numberOrZero(stored[counter])),
     ...(typeof retention === 'number' && { retention }),
     ...(typeof retentionReviews === 'number' && { retentionReviews }),
   }
-}
-
-function amount(value: unknown): number {
-  return typeof value === 'number' ? value : 0
 }

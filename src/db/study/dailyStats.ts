@@ -8,6 +8,7 @@ import {
   readDailySnapshots,
   writeDailySnapshot,
 } from './dailySnapshots'
+import { countEach, type DayCounters, NOTHING_DONE } from './dayCounters'
 import { getRevlogsInRange } from './reviewLog'
 
 export interface DayRetention {
@@ -34,11 +35,7 @@ export interface CardDistribution {
   total: number
 }
 
-interface DailyStatsRecord
-  extends Pick<
-    DailySnapshot,
-    'totalLearned' | 'newLearned' | 'studyTime' | 'retention' | 'retentionReviews'
-  > {
+interface DailyStatsRecord extends Omit<DailySnapshot, 'newCardTime'> {
   date: string
 }
 
@@ -118,31 +115,15 @@ export async function getCardDistribution(): Promise<CardDistribution> {
   }
 }
 
-/** Replaces the snapshot of the day that `now` tells; the times are in seconds. */
-export function saveDailyStats(
-  totalLearned: number,
-  newLearned: number,
-  studyTime = 0,
-  newCardTime = 0,
-  retention?: number,
-  retentionReviews?: number,
-  now = Date.now(),
-): Promise<void> {
-  const snapshot = { totalLearned, newLearned, studyTime, newCardTime, retention, retentionReviews }
-  return writeDailySnapshot(dateKey(now), snapshot)
-}
-
-/** As `saveDailyStats`, with the retention that the day's ratings come to. */
+/** Replaces the day's snapshot, with the retention that the day's ratings come to. */
 export async function saveRetentionStatsSnapshot(
-  totalLearned: number,
-  newLearned: number,
-  studyTime: number,
-  newCardTime: number,
+  counters: DayCounters,
   // The figures belong to the day on which they were handed over, also when it ends meanwhile.
   now = Date.now(),
 ): Promise<void> {
   const { reviews, retention } = await computeTodaysRetention(now)
-  await saveDailyStats(totalLearned, newLearned, studyTime, newCardTime, retention, reviews, now)
+  const snapshot = { ...countEach((counter) => counters[counter]), retention }
+  await writeDailySnapshot(dateKey(now), { ...snapshot, retentionReviews: reviews })
 }
 
 /** The last `days` days, today first. */
@@ -154,13 +135,6 @@ export async function getDailyStats(days: number): Promise<DailyStatsRecord[]> {
     const { newCardTime: _, ...figures } = snapshots[i] ?? NOTHING_DONE
     return { date, ...figures }
   })
-}
-
-const NOTHING_DONE: DailySnapshot = {
-  totalLearned: 0,
-  newLearned: 0,
-  studyTime: 0,
-  newCardTime: 0,
 }
 
 /** A card that had rested for a day was a review, so no card has to be read to tell its type. */

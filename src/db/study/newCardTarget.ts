@@ -25,7 +25,7 @@ export async function getNewCardAllowance(dueReviews: number): Promise<number> {
     computeDailyMetrics(),
   ])
   const N_daily = today?.N_daily || countFittingNewCards(metrics, dueReviews)
-  return Math.max(0, dailyTargetOf({ cap, N_daily }) - (today?.N_new_today ?? 0))
+  return Math.max(0, dailyTargetOf({ cap, N_daily }) - (today?.newLearned ?? 0))
 }
 
 /**
@@ -38,7 +38,7 @@ export function settleDailyNumber(metrics: WorkloadMetrics, dueReviews: number):
     if (settled) return settled
     const N_daily = countFittingNewCards(metrics, dueReviews)
     const sessionDate = dateKey(Date.now())
-    await saveDailySession(null, { N_daily, T_target: metrics.T_target, sessionDate })
+    await saveDailySession({ N_daily, T_target: metrics.T_target, sessionDate })
     return N_daily
   })
 }

@@ -104,7 +104,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
     const countOf = (wanted: typeof bucket) =>
       queue.filter((card) => cardCountBucket(card) === wanted).length
     const counts = {
-      new: Math.max(0, session.effectiveNewTarget - session.N_new_today),
+      new: Math.max(0, session.effectiveNewTarget - session.newLearned),
       learn: countOf('learn'),
       review: countOf('review'),
       filler: session.fillerShownCount,

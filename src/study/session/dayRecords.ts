@@ -1,4 +1,5 @@
 import {
+  countEach,
   dayRange,
   db,
   getDailySession,
@@ -6,31 +7,24 @@ import {
   saveRetentionStatsSnapshot,
 } from '../../db/database'
 import { dateKey } from '../../utils/time/days'
-import { type DayCounters, newCounters, type StudySession, withGain } from './state'
+import { newCounters, type SessionCounters, type StudySession, withGain } from './state'
 
 /** What was already done today. */
-export async function readDayCounters(): Promise<DayCounters> {
+export async function readDayCounters(): Promise<SessionCounters> {
   const today = dateKey(Date.now())
   const stored = await getDailySession()
   if (stored?.sessionDate !== today) return newCounters(today)
-  const { sessionProgress, N_new_today, T_session, newCardTime } = stored
-  return { sessionDate: today, sessionProgress, N_new_today, T_session, newCardTime }
+  return { sessionDate: today, ...countEach((counter) => stored[counter]) }
 }
 
 /**
  * Adds the session's gain to the day's record and returns the sum. The session's own numbers never
  * replace the record: another tab may have studied since they were read.
  */
-export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
+export function saveSessionRecord(session: StudySession): Promise<SessionCounters> {
   return db.transaction('rw', db.settings, async () => {
     const total = withGain(await readDayCounters(), session.counters, session.savedCounters)
-    await saveDailySession(total.sessionProgress, {
-      sessionDate: total.sessionDate,
-      N_new_today: total.N_new_today,
-      T_session: total.T_session,
-      newCardTime: Math.round(total.newCardTime),
-      timerDeadlines: session.timerDeadlines,
-    })
+    await saveDailySession({ ...total, timerDeadlines: session.timerDeadlines })
     return total
   })
 }
@@ -38,10 +32,7 @@ export function saveSessionRecord(session: StudySession): Promise<DayCounters> {
 /** The figures that the statistics and the next days' budget rest on, under the day they belong to. */
 export function saveStatistics({ counters }: StudySession): Promise<void> {
   return saveRetentionStatsSnapshot(
-    counters.sessionProgress,
-    counters.N_new_today,
-    Math.round(counters.T_session),
-    Math.round(counters.newCardTime),
+    counters,
     Math.min(Date.now(), dayRange(counters.sessionDate).end - 1),
   )
 }

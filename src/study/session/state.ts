@@ -1,4 +1,4 @@
-import { dailyTargetOf } from '../../db/database'
+import { countEach, type DayCounters, dailyTargetOf, NOTHING_DONE } from '../../db/database'
 import type { Card } from '../../db/schema'
 import { EMPTY_FEED, type NewCardFeed } from './newCardFeed'
 
@@ -16,9 +16,9 @@ export interface StudySession {
   newCardPool: readonly Card[]
   feed: NewCardFeed
   targets: DayTargets
-  counters: DayCounters
+  counters: SessionCounters
   /** What of them the day's record holds; another tab may add to that record too. */
-  savedCounters: DayCounters
+  savedCounters: SessionCounters
   timerDeadlines: TimerDeadlines
   /** Stays on screen until it is rated, whatever falls due meanwhile. */
   currentCard: Card | null
@@ -49,16 +49,9 @@ interface DayTargets {
 }
 
 /** The day's counters, stored with every rating. */
-export interface DayCounters {
+export interface SessionCounters extends DayCounters {
   /** Key of the day that the counts belong to. */
   sessionDate: string
-  /** Cards that have left the queue for a day or more. */
-  sessionProgress: number
-  N_new_today: number
-  /** Seconds of active study. */
-  T_session: number
-  /** Those of them spent on new cards and their first steps. */
-  newCardTime: number
 }
 
 /** Card id → when that learning card falls due. */
@@ -106,21 +99,20 @@ export const EMPTY_SESSION: StudySession = {
   queueVersion: 0,
 }
 
-export function newCounters(sessionDate: string): DayCounters {
-  return { sessionDate, sessionProgress: 0, N_new_today: 0, T_session: 0, newCardTime: 0 }
+export function newCounters(sessionDate: string): SessionCounters {
+  return { sessionDate, ...NOTHING_DONE }
 }
 
 /** `total` plus what `now` has gained since `before`. */
-export function withGain(total: DayCounters, now: DayCounters, before: DayCounters): DayCounters {
-  const sum = (field: Exclude<keyof DayCounters, 'sessionDate'>) =>
-    Math.max(0, total[field] + now[field] - before[field])
-  return {
-    sessionDate: total.sessionDate,
-    sessionProgress: sum('sessionProgress'),
-    N_new_today: sum('N_new_today'),
-    T_session: sum('T_session'),
-    newCardTime: sum('newCardTime'),
-  }
+export function withGain(
+  total: SessionCounters,
+  now: SessionCounters,
+  before: SessionCounters,
+): SessionCounters {
+  const gained = countEach((counter) =>
+    Math.max(0, total[counter] + now[counter] - before[counter]),
+  )
+  return { sessionDate: total.sessionDate, ...gained }
 }
 
 /** The daily target, as far as there are cards for it. */

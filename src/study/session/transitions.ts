@@ -22,8 +22,8 @@ import { type NewCardFeed, openFeed } from './newCardFeed'
 import type { StudySessionSnapshot } from './snapshot'
 import {
   type AnswerTime,
-  type DayCounters,
   newCounters,
+  type SessionCounters,
   type StudySession,
   type TimerDeadlines,
   withGain,
@@ -112,7 +112,7 @@ export function openDay(
   const { N_daily, redistributedCount, newCards } = plan
   const { cap } = session.targets
   const allowance = newCardsWanted(session, N_daily)
-  const totalNewAvailable = session.counters.N_new_today + newCardCount
+  const totalNewAvailable = session.counters.newLearned + newCardCount
   const queue = buildStudyQueue(plan.reviewCards, plan.learningCards, newCards.slice(0, allowance))
   return openQueue(
     {
@@ -146,7 +146,7 @@ export function resumeQueue(
 
 /** How many new cards may still be learned today. */
 export function newCardsWanted({ targets, counters }: StudySession, N_daily: number): number {
-  return Math.max(0, dailyTargetOf({ cap: targets.cap, N_daily }) - counters.N_new_today)
+  return Math.max(0, dailyTargetOf({ cap: targets.cap, N_daily }) - counters.newLearned)
 }
 
 /** Starts studying a queue that was just built or brought back. */
@@ -176,7 +176,7 @@ export function enterDay(session: StudySession, now: number): StudySession {
 export function withSavedRecord(
   session: StudySession,
   written: StudySession,
-  record: DayCounters,
+  record: SessionCounters,
 ): StudySession {
   // Meanwhile the day may have ended, and study time has gone on.
   if (session.counters.sessionDate !== written.counters.sessionDate) return session
@@ -249,13 +249,13 @@ export function addStudyTime(session: StudySession, now: number): StudySession {
   const { currentCard, counters, answerTime, paused, lastActivityAt, showsFiller } = session
   if (!currentCard || paused || now - lastActivityAt > IDLE_AFTER_MS) return session
   const seconds = TIME_TICK_MS / 1000
-  const T_session = counters.T_session + seconds
-  if (showsFiller) return { ...session, counters: { ...counters, T_session } }
+  const studyTime = counters.studyTime + seconds
+  if (showsFiller) return { ...session, counters: { ...counters, studyTime } }
   const isFirstLearning = currentCard.type === CardType.New || currentCard.type === CardType.Learn
   const newCardTime = counters.newCardTime + (isFirstLearning ? seconds : 0)
   return {
     ...session,
-    counters: { ...counters, T_session, newCardTime },
+    counters: { ...counters, studyTime, newCardTime },
     answerTime: { ...answerTime, elapsedMs: answerTime.elapsedMs + TIME_TICK_MS },
   }
 }
@@ -291,7 +291,7 @@ export function withEditedCard(session: StudySession, edited: Card): StudySessio
 /** Whether the day can still bring new cards. */
 export function hasNewCardSupply({ newCardPool, feed, counters, targets }: StudySession): boolean {
   const isUsedUp = newCardPool.length === 0 && feed.newCardBookId === null
-  return !isUsedUp && counters.N_new_today < dailyTargetOf(targets)
+  return !isUsedUp && counters.newLearned < dailyTargetOf(targets)
 }
 
 export function needsNewCardPage(session: StudySession): boolean {
@@ -306,7 +306,7 @@ export function averageAnswerSecs({ samples }: AnswerTime): number {
 }
 
 function wantsNewCards({ queue, counters, targets }: StudySession): boolean {
-  return counters.N_new_today + queue.filter(isNewCard).length < dailyTargetOf(targets)
+  return counters.newLearned + queue.filter(isNewCard).length < dailyTargetOf(targets)
 }
 
 /** One new card at a time, and only when nothing else is left to do. */
@@ -324,11 +324,15 @@ function isNewCard({ type }: Card): boolean {
   return type === CardType.New
 }
 
-function withProgress(counters: DayCounters, progress: number, newToday: number): DayCounters {
+function withProgress(
+  counters: SessionCounters,
+  progress: number,
+  newToday: number,
+): SessionCounters {
   return {
     ...counters,
-    sessionProgress: Math.max(0, counters.sessionProgress + progress),
-    N_new_today: Math.max(0, counters.N_new_today + newToday),
+    totalLearned: Math.max(0, counters.totalLearned + progress),
+    newLearned: Math.max(0, counters.newLearned + newToday),
   }
 }
 

@@ -14,7 +14,6 @@ import {
   getSetting,
   type RevlogEntry,
   saveDailySession,
-  saveDailyStats,
   saveRetentionStatsSnapshot,
   setSetting,
 } from '../../database'
@@ -95,10 +94,12 @@ test('periods end yesterday and give every day the same weight', async () => {
   })
 })
 
+const figures = { totalLearned: 7, newLearned: 3, studyTime: 120, newCardTime: 60 }
+
 test('daily statistics list every day, today first', async () => {
   await db.cards.add(makeCard({ id: 1, type: CardType.Review }))
   await db.revlogs.add(log(1, testDay - 1000, 300))
-  await saveRetentionStatsSnapshot(7, 3, 120, 60)
+  await saveRetentionStatsSnapshot(figures)
   await snapshot(1, { totalLearned: 5 })
   await setSetting(`daily_${dateKey(addDays(testDay, -2))}`, 'damaged')
 
@@ -116,18 +117,20 @@ test('daily statistics list every day, today first', async () => {
   expect(damaged).toEqual({ ...nothing, date: dateKey(addDays(testDay, -2)) })
   expect(others).toHaveLength(1)
 
-  await saveDailyStats(8, 3)
+  await saveRetentionStatsSnapshot({ ...figures, totalLearned: 8 })
   expect(JSON.parse((await getSetting(`daily_${dateKey(testDay)}`))!)).toEqual({
     totalLearned: 8,
     newLearned: 3,
-    studyTime: 0,
-    newCardTime: 0,
+    studyTime: 120,
+    newCardTime: 60,
+    retention: 0,
+    retentionReviews: 1,
   })
 })
 
 test('figures that are saved at midnight stay with the day that ends', async () => {
   vi.setSystemTime(addDays(testDay, 1) - 9 * 3_600_000 - 1)
-  const saving = saveRetentionStatsSnapshot(7, 3, 120, 60)
+  const saving = saveRetentionStatsSnapshot(figures)
   vi.setSystemTime(Date.now() + 1)
   await saving
   expect(await getDailyStats(2)).toMatchObject([{ totalLearned: 0 }, { totalLearned: 7 }])
@@ -158,21 +161,24 @@ test('cards are counted by their state', async () => {
 
 test('a session record keeps what a save leaves out, but not timers that have ended', async () => {
   expect(await getDailySession()).toBeNull()
-  await saveDailySession(4, { T_session: 30, timerDeadlines: { 7: 99 }, sessionDate: '2024-05-11' })
-  await saveDailySession(null, { N_new_today: 3 })
-  const stored = {
-    sessionProgress: 4,
-    N_daily: 0,
-    N_new_today: 3,
-    T_session: 30,
-    T_target: 0,
+  const sessionDate = '2024-05-11'
+  await saveDailySession({ totalLearned: 4, studyTime: 30, timerDeadlines: { 7: 99 }, sessionDate })
+  await saveDailySession({ newLearned: 3 })
+  const session = {
+    totalLearned: 4,
+    newLearned: 3,
+    studyTime: 30,
     newCardTime: 0,
+    N_daily: 0,
+    T_target: 0,
     timerDeadlines: { 7: 99 },
-    sessionDate: '2024-05-11',
+    sessionDate,
   }
-  expect(await getDailySession()).toEqual(stored)
-  await saveDailySession(0, { N_new_today: 0, timerDeadlines: {} })
-  const reset = { ...stored, sessionProgress: 0, N_new_today: 0, timerDeadlines: {} }
+  expect(await getDailySession()).toEqual(session)
+  const stored = { sessionProgress: 4, N_new_today: 3, T_session: 30, newCardTime: 0 }
+  expect(JSON.parse((await getSetting(`session_${dateKey(testDay)}`))!)).toMatchObject(stored)
+  await saveDailySession({ totalLearned: 0, newLearned: 0, timerDeadlines: {} })
+  const reset = { ...session, totalLearned: 0, newLearned: 0, timerDeadlines: {} }
   expect(await getDailySession()).toEqual(reset)
 
   await setSetting(`session_${dateKey(testDay)}`, '{damaged')

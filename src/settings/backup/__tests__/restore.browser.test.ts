@@ -654,12 +654,12 @@ test('an older backup takes nothing back that was done since', async () => {
 })
 
 test("today's study goes on where the other device left it", async () => {
-  await saveDailySession(3, { sessionDate: dateKey(Date.now()), N_new_today: 1, T_session: 20 })
+  await saveDailySession({ sessionDate: dateKey(Date.now()), totalLearned: 3, newLearned: 1 })
   const settings = [
     { key: `daily_${dateKey(Date.now())}`, value: '{"totalLearned":12,"newLearned":5}' },
   ]
   await restore(backupOf({ settings }))
-  expect(await readTodaysSession()).toMatchObject({ sessionProgress: 12, N_new_today: 5 })
+  expect(await readTodaysSession()).toMatchObject({ totalLearned: 12, newLearned: 5 })
 })
 
 test('what was studied with a deleted card or book counts once when it comes back', async () => {

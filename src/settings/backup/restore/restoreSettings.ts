@@ -1,4 +1,10 @@
-import { db, readTodaysSession, type SettingEntry, saveDailySession } from '../../../db/database'
+import {
+  countEach,
+  db,
+  readTodaysSession,
+  type SettingEntry,
+  saveDailySession,
+} from '../../../db/database'
 import { joinLinkTypes } from '../../../db/settingJoins'
 import { SETTINGS, type Setting, settingOfKey } from '../../../db/settingKeys'
 import { readDailySnapshots } from '../../../db/study/dailySnapshots'
@@ -64,13 +70,8 @@ async function continueStudyDay(): Promise<void> {
   const sessionDate = dateKey(Date.now())
   const [snapshot] = await readDailySnapshots([sessionDate])
   const session = await readTodaysSession()
-  if (!snapshot || snapshot.totalLearned <= (session?.sessionProgress ?? 0)) return
-  await saveDailySession(snapshot.totalLearned, {
-    sessionDate,
-    N_new_today: snapshot.newLearned,
-    T_session: snapshot.studyTime,
-    newCardTime: snapshot.newCardTime,
-  })
+  if (!snapshot || snapshot.totalLearned <= (session?.totalLearned ?? 0)) return
+  await saveDailySession({ sessionDate, ...countEach((counter) => snapshot[counter]) })
 }
 
 /** Takes over the backup's theme, unless one was chosen on this device. */

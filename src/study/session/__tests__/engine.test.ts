@@ -8,6 +8,7 @@ import {
   getDailySession,
   getDailyStats,
   getSetting,
+  saveDailySession,
   setSetting,
 } from '../../../db/database'
 import { addDays, dateKey, startOfDay } from '../../../utils/time/days'
@@ -79,7 +80,7 @@ test('a day with a review, a new card and its steps comes to its end', async () 
     isComplete: true,
     currentCard: null,
     queue: [],
-    counters: { sessionProgress: 2, N_new_today: 1, T_session: 600, newCardTime: 600 },
+    counters: { totalLearned: 2, newLearned: 1, studyTime: 600, newCardTime: 600 },
   })
   expect(JSON.parse((await getSetting('daily_2024-05-10')) ?? '')).toMatchObject({
     totalLearned: 2,
@@ -100,7 +101,7 @@ test('the first due card can be turned over and rated before the day is read', a
   leave()
   await rating
   expect(engine.getSession()).toMatchObject({ currentCard: { id: 2 }, isFlipped: false })
-  expect(await getDailySession()).toMatchObject({ sessionProgress: 1 })
+  expect(await getDailySession()).toMatchObject({ totalLearned: 1 })
 })
 
 test('a card that falls due does not take the place of the one being read', async () => {
@@ -130,7 +131,7 @@ test('whatever was rated is kept when the page dies at once', async () => {
   expect(await getDailyStats(1)).toMatchObject([{ totalLearned: 2, newLearned: 1 }])
 
   const engine = await study()
-  expect(engine.getSession().counters).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
+  expect(engine.getSession().counters).toMatchObject({ totalLearned: 2, newLearned: 1 })
   expect(engine.getSession().queue.map(({ id }) => id)).toEqual([3])
 })
 
@@ -142,7 +143,7 @@ test('a rating that can not be written leaves card and counters as they were', a
   expect(engine.getSession()).toMatchObject({
     phase: 'studying',
     currentCard: { id: 1 },
-    counters: { sessionProgress: 0 },
+    counters: { totalLearned: 0 },
   })
   expect(await db.cards.get(1)).toMatchObject({ interval: 5 * 86_400 })
   await rate(engine, 3)
@@ -158,14 +159,14 @@ test('two tabs add to the same day', async () => {
   await rate(engine, 3)
   await rate(engine, 5)
   await pass(engine, MINUTE)
-  expect(await getDailySession()).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
+  expect(await getDailySession()).toMatchObject({ totalLearned: 2, newLearned: 1 })
 
   // Without a look at the clock the other tab still shows the first card, which is scheduled already.
   const before = await db.cards.get(1)
   await rate(forgotten, 0)
   expect(await db.cards.get(1)).toEqual(before)
   expect(await db.revlogs.count()).toBe(2)
-  expect(forgotten.getSession().counters).toMatchObject({ sessionProgress: 2, N_new_today: 1 })
+  expect(forgotten.getSession().counters).toMatchObject({ totalLearned: 2, newLearned: 1 })
   expect(forgotten.getSession().queue.map(({ id }) => id)).toEqual([3, 4])
 
   await rate(engine, 5)
@@ -207,10 +208,10 @@ test('a clock that is set forward and back again takes nothing from the day', as
   for (const day of [1, 0]) {
     vi.setSystemTime(addDays(MORNING, day) + MINUTE)
     engine.wake()
-    await settled(() => engine.getSession().counters.N_new_today === 1 - day)
+    await settled(() => engine.getSession().counters.newLearned === 1 - day)
   }
-  expect(engine.getSession().counters).toMatchObject({ sessionProgress: 1, N_new_today: 1 })
-  expect(await getDailySession()).toMatchObject({ sessionProgress: 1, N_new_today: 1 })
+  expect(engine.getSession().counters).toMatchObject({ totalLearned: 1, newLearned: 1 })
+  expect(await getDailySession()).toMatchObject({ totalLearned: 1, newLearned: 1 })
 })
 
 test('the last rating can be taken back once', async () => {
@@ -225,7 +226,7 @@ test('the last rating can be taken back once', async () => {
   expect(engine.getSession()).toMatchObject({
     currentCard: { id: 1, type: CardType.New },
     isComplete: false,
-    counters: { sessionProgress: 1, N_new_today: 0 },
+    counters: { totalLearned: 1, newLearned: 0 },
   })
   expect(await engine.undoLastRating()).toBe(false)
   expect(await db.revlogs.count()).toBe(1)
@@ -246,8 +247,8 @@ test('a finished timer does not come back at the next visit', async () => {
 })
 
 test('leaving before the day was read keeps what was stored', async () => {
-  const stored = { sessionDate: dateKey(MORNING), sessionProgress: 9, N_new_today: 7 }
-  await setSetting(`session_${dateKey(MORNING)}`, JSON.stringify(stored))
+  const stored = { sessionDate: dateKey(MORNING), totalLearned: 9, newLearned: 7 }
+  await saveDailySession(stored)
   const engine = createStudyEngine(String(BOOK))
   engine.start()()
   await settled()
@@ -268,7 +269,7 @@ test('midnight brings a new day while a card is on screen', async () => {
     isFlipped: false,
     undo: null,
     currentCard: { id: 9 },
-    counters: { sessionDate: '2024-05-11', sessionProgress: 0, N_new_today: 0 },
+    counters: { sessionDate: '2024-05-11', totalLearned: 0, newLearned: 0 },
   })
   expect(JSON.parse((await getSetting('daily_2024-05-10')) ?? '').totalLearned).toBe(2)
   expect(JSON.parse((await getSetting('daily_2024-05-11')) ?? '').totalLearned).toBe(0)
@@ -285,7 +286,7 @@ test('new cards follow from book to book up to the daily number', async () => {
     await rate(engine, 5)
   }
   expect(seen).toEqual([1, 2, ...newCards(101, 53).map(({ id }) => id)])
-  expect(engine.getSession()).toMatchObject({ isComplete: true, counters: { N_new_today: 55 } })
+  expect(engine.getSession()).toMatchObject({ isComplete: true, counters: { newLearned: 55 } })
 })
 
 test('a second visit brings only the new cards that the day still wants', async () => {
@@ -312,7 +313,7 @@ test('after a visit to the reader no new card is passed over', async () => {
   await settled()
 
   const back = await study()
-  expect(back.getSession().counters).toMatchObject({ sessionProgress: 20, N_new_today: 20 })
+  expect(back.getSession().counters).toMatchObject({ totalLearned: 20, newLearned: 20 })
   const seen: (number | null)[] = []
   while (current(back) !== null) {
     seen.push(current(back))
@@ -389,5 +390,5 @@ test('study time stands still while nobody is there', async () => {
   engine.noteActivity()
   vi.advanceTimersByTime(10 * MINUTE)
   await rate(engine, 3)
-  expect(engine.getSession().counters.T_session).toBe(60)
+  expect(engine.getSession().counters.studyTime).toBe(60)
 })

@@ -122,8 +122,8 @@ test.each([
       })
       expect([home.due, await getNewCardAllowance(home.reviewCount)]).toEqual([0, 0])
       const { newLearned, totalLearned } = (await getDailyStats(1))[0]!
-      const { N_new_today, sessionProgress } = again.engine.getSession().counters
-      expect([newLearned, totalLearned]).toEqual([N_new_today, sessionProgress])
+      const { counters } = again.engine.getSession()
+      expect([newLearned, totalLearned]).toEqual([counters.newLearned, counters.totalLearned])
     }
 
     const logs = await db.revlogs.toArray()
