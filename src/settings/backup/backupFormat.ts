@@ -99,25 +99,6 @@ export interface BackupCardEntry extends Partial<Pick<Card, CardField>> {
   oldId: number
 }
 
-/**
- * The fields that a backup leaves out, with the reason. One that is neither carried above nor named
- * here does not compile, so that no new field goes missing unnoticed.
- */
-export const NOT_CARRIED: {
-  card: Record<Exclude<keyof Card, keyof BackupCardEntry>, string>
-  book: Record<Exclude<keyof Book, keyof BackupBookEntry>, string>
-} = {
-  card: {
-    id: 'is written as `oldId`',
-  },
-  book: {
-    id: 'begins the `entryName`',
-    data: 'is a file of its own under `books/`',
-    deletedAt: 'books in the trash are left out',
-    ttsPosition: 'is carried with the place in the book',
-  },
-}
-
 export const REVLOG_FIELDS = [
   'ease',
   'interval',
@@ -132,6 +113,42 @@ export interface BackupRevlogEntry extends Pick<RevlogEntry, (typeof REVLOG_FIEL
   cardKey?: string
   cardOldId?: number
 }
+
+/**
+ * The fields that a backup leaves out, with the reason. One that is neither carried above nor named
+ * here does not compile, so that no new field goes missing unnoticed.
+ */
+export const NOT_CARRIED: {
+  card: LeftOut<Card, BackupCardEntry>
+  book: LeftOut<Book, BackupBookEntry>
+  review: LeftOut<RevlogEntry, BackupRevlogEntry>
+  media: LeftOut<MediaRecord, BackupMediaEntry>
+  pack: LeftOut<PackageRecord, BackupPackageEntry>
+} = {
+  card: {
+    id: 'is written as `oldId`',
+  },
+  book: {
+    id: 'begins the `entryName`',
+    data: 'is a file of its own under `books/`',
+    deletedAt: 'books in the trash are left out',
+    ttsPosition: 'is carried with the place in the book',
+  },
+  review: {
+    id: 'names nothing outside the log',
+    cardId: 'is written as `cardOldId`',
+  },
+  media: {
+    id: 'files are known by their names',
+    data: 'is a file of its own under `media/`',
+  },
+  pack: {
+    id: 'files are known by their names',
+    data: 'is a file of its own under `apkg/`',
+  },
+}
+
+type LeftOut<Row, Entry> = Record<Exclude<keyof Row, keyof Entry>, string>
 
 export interface BackupSummary {
   decks: number
