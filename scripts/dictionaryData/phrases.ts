@@ -22,8 +22,8 @@ export function buildPhrases(entries: Entry[], sources: Sources): PhraseEntry[] 
   return entries
     .flatMap((entry) => describePhrase(entry, sources) ?? [])
     .sort((a, b) => a.rarity - b.rarity || compareText(a.w, b.w))
-    .flatMap(({ w, tier, t, ty }, index) => {
-      const phrase = { w, tier, r: index + 1, t, ty }
+    .flatMap(({ w, tier, t, ty, isFixed }, index) => {
+      const phrase = { w, tier, r: index + 1, t, ty, isFixed }
       if (!/\bone's\b/.test(w)) return [phrase]
       return POSSESSIVES.map((possessive) => ({ ...phrase, k: w.replace(/\bone's\b/, possessive) }))
     })
@@ -57,6 +57,7 @@ function describePhrase({ word: phrase, lines }: Entry, sources: Sources) {
     tier: isEstablished || (hasSmallWord && hasContentWord && rarestRank <= 4000) ? 'A' : 'B',
     t: [...new Set(senses)].slice(0, 6).join('；'),
     ty,
+    isFixed: isMainly(phrase, ['int.'], lexicon) || undefined,
     rarity: rarestRank - (lemma ? 3000 + 200 * uses : 0),
   }
 }

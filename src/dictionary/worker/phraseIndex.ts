@@ -1,6 +1,7 @@
 import { gunzipSync } from 'fflate'
 import { joinBytes } from '../../../engine/src/shared/files/joinBytes'
 import { fetchWithTimeout, readLongBody } from '../../utils/network/request'
+import { collapseSpaces } from '../../utils/text/collapseSpaces'
 import type { PhraseEntry } from './protocol'
 
 /** A trie over lower-case words. A node keeps the best of the entries whose key ends there. */
@@ -20,7 +21,7 @@ export async function loadPhraseIndex(): Promise<PhraseIndex> {
 export function buildPhraseIndex(entries: PhraseEntry[]): PhraseIndex {
   const root: PhraseIndex = {}
   for (const entry of entries) {
-    const words = (entry.k || entry.w).trim().toLowerCase().split(/\s+/)
+    const words = phraseKey(entry).split(' ')
     if (words.length < 2 || words.length > MAX_PHRASE_WORDS) continue
     let node = root
     for (const word of words) {
@@ -32,6 +33,11 @@ export function buildPhraseIndex(entries: PhraseEntry[]): PhraseIndex {
     if (!node.entry || comparePhraseEntries(entry, node.entry) < 0) node.entry = entry
   }
   return root
+}
+
+/** The words to match, in lower case. */
+export function phraseKey({ k, w }: PhraseEntry): string {
+  return collapseSpaces(k || w).toLowerCase()
 }
 
 /** Tier "A" first; within a tier the lower rank, then the alphabet. */

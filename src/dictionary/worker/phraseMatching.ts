@@ -1,6 +1,6 @@
 import { clamp } from '../../utils/clamp'
 import { wordForms } from './lookup'
-import { comparePhraseEntries, MAX_PHRASE_WORDS, type PhraseIndex } from './phraseIndex'
+import { comparePhraseEntries, MAX_PHRASE_WORDS, type PhraseIndex, phraseKey } from './phraseIndex'
 import type { PhraseEntry, PhraseMatch, PhraseQuery } from './protocol'
 
 interface Token {
@@ -97,6 +97,7 @@ function matchSpans(index: PhraseIndex, text: string, tokens: Token[]): PhraseMa
       const keys = withoutPronouns.length < words.length ? [words, withoutPronouns] : [words]
       for (const key of keys) {
         for (const entry of entriesOfWords(index, key)) {
+          if (entry.isFixed && phraseKey(entry) !== key.join(' ')) continue
           matches.push({ entry, start, end, surface, droppedPronoun: key !== words })
         }
       }
@@ -126,7 +127,8 @@ function tokenizePhraseText(text: string): Token[] {
 }
 
 function cachedForms(word: string): string[] {
-  const forms = formsByWord.get(word) ?? wordForms(word)
+  // "Likely that" is no "like that".
+  const forms = formsByWord.get(word) ?? (word.endsWith('ly') ? [word] : wordForms(word))
   formsByWord.set(word, forms)
   return forms
 }

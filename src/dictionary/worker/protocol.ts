@@ -64,6 +64,8 @@ export interface PhraseEntry {
   t: string
   /** "phrasal", "collocation", "compound", "noun-chunk" or another kind. */
   ty: string
+  /** An exclamation: "I saw" and "better days" are no forms of "I see" and "good day". */
+  isFixed?: boolean
 }
 
 export interface PhraseMatch {

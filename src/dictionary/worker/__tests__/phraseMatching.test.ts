@@ -13,6 +13,8 @@ const index = buildPhraseIndex(
     { w: "make up one's mind", k: 'make up his mind', r: 7 },
     { w: "ship's coat", tier: 'B', r: 4 },
     { w: 'at the end of it', r: 5 },
+    { w: 'like that', r: 6 },
+    { w: 'Good day', r: 8, isFixed: true },
   ].map((phrase) => ({ tier: 'A', t: '', ty: 'phrasal', ...phrase })),
 )
 const sentence = 'He picked it up, took off his ship’s coat and made up his mind.'
@@ -42,6 +44,16 @@ test.each<[string, PhraseQuery, string[]]>([
   ],
   ['two of three do not', { selection: 'he took off' }, []],
   ['a selected phrase may be a rare one', { selection: 'ship’s coats-' }, ["ship's coat"]],
+  [
+    'a word in -ly and an exclamation match only as written',
+    { mode: 'sentence', selection: 'It is likely that better days come.' },
+    [],
+  ],
+  [
+    'an exclamation and a verb as written',
+    { mode: 'sentence', selection: 'Good day! I liked that.' },
+    ['Good day', 'like that'],
+  ],
   ['five words are no phrase', { selection: 'at the end of it' }, []],
 ])('%s', (_, query, phrases) => {
   expect(findPhrases(index, query).map(({ entry }) => entry.w)).toEqual(phrases)
