@@ -17,6 +17,8 @@ export function dictionaryFiles(): Plugin {
       await packFolder(DICTIONARY_FOLDER)
       cpSync(DICTIONARY_FOLDER, join(dir, 'dictionaries'), {
         recursive: true,
+        // The server knows by them that a browser has the word lists of an earlier build.
+        preserveTimestamps: true,
         filter: (file) => !basename(file).startsWith('.'),
       })
     },

@@ -1,17 +1,25 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { packFolder } from '../../scripts/packedFiles'
 import { builtSite } from '../site'
 
-test('files travel packed, while their size is told unpacked', async () => {
+/** Writes the files of a site, by their paths, into a folder of its own. */
+function siteOf(files: Record<string, string>): string {
   const folder = mkdtempSync(join(tmpdir(), 'site-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  mkdirSync(join(folder, 'dictionaries'))
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true })
+    writeFileSync(join(folder, path), text)
+  }
+  return folder
+}
+
+test('files travel packed, while their size is told unpacked', async () => {
   const dictionary = 'entry '.repeat(1000)
-  writeFileSync(join(folder, 'dictionaries', 'dict.sqlite'), dictionary)
+  const folder = siteOf({ 'dictionaries/dict.sqlite': dictionary })
   await packFolder(folder)
 
   const site = builtSite(folder)
@@ -25,4 +33,32 @@ test('files travel packed, while their size is told unpacked', async () => {
 
   const size = await ask({ method: 'HEAD', headers: { 'Accept-Encoding': 'gzip, deflate' } })
   expect(size.headers.get('Content-Length')).toBe(String(dictionary.length))
+})
+
+test('a browser asks for unnamed versions each time, and gets only those that are new', async () => {
+  const folder = siteOf({
+    'index.html': 'old',
+    'assets/app-1a2b.js': '0',
+    'fonts/lora.woff2': 'font',
+  })
+  const site = builtSite(folder)
+  site.get('/version.json', (c) => c.json({}))
+  const ask = async (path: string, known?: string | null) => {
+    const answer = await site.request(path, { headers: known ? { 'If-None-Match': known } : {} })
+    const { status, headers } = answer
+    const text = await answer.text()
+    return { status, text, rule: headers.get('Cache-Control'), tag: headers.get('ETag') }
+  }
+
+  const page = await ask('/')
+  expect(page).toMatchObject({ status: 200, text: 'old', rule: 'no-cache' })
+  expect(await ask('/', page.tag)).toEqual({ ...page, status: 304, text: '' })
+  writeFileSync(join(folder, 'index.html'), 'newer')
+  expect(await ask('/', page.tag)).toMatchObject({ status: 200, text: 'newer' })
+
+  expect((await ask('/assets/app-1a2b.js')).rule).toBe('public, max-age=31536000, immutable')
+  const font = await ask('/fonts/lora.woff2')
+  expect(await ask('/fonts/lora.woff2', font.tag)).toMatchObject({ status: 304, rule: font.rule })
+  expect(await ask('/version.json')).toMatchObject({ status: 200, rule: null, tag: null })
+  expect(await ask('/assets/gone.js')).toMatchObject({ status: 404, rule: null })
 })
