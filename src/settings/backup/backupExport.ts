@@ -13,7 +13,7 @@ import {
   PACKAGE_FIELDS,
   pickFields,
 } from './backupFormat'
-import { buildBackupState, readDatabaseRows } from './backupState'
+import { buildBackupState, type DatabaseRows, readDatabaseRows } from './backupState'
 import { createArchiveWriter, PARALLEL_READS } from './backupZip'
 
 export interface BackupExportProgress {
@@ -35,15 +35,7 @@ export async function buildBackupArchive(
   const rows = await readDatabaseRows()
 
   report({ percent: 5, phase: '提取卡片状态' })
-  const readIds = new Set(
-    [rows.epubProgress, rows.readingExposureUnits, rows.readingSessions, rows.stagedWords].flatMap(
-      (records) => records.map(({ bookId }) => bookId),
-    ),
-  )
-  // A journal article that was never read is only a copy of what the server has.
-  const books = rows.books.filter(
-    (book) => !isTrashed(book) && (book.source !== 'journal' || readIds.has(book.id)),
-  )
+  const books = booksToCarry(rows)
   const bookIdMap = Object.fromEntries(books.map((book) => [book.id, entryNameOf(book)]))
   report({ percent: 8, phase: '读取卡片' })
   const state = buildBackupState(rows, bookIdMap)
@@ -77,6 +69,21 @@ export async function buildBackupArchive(
   report({ percent: 85, phase: '压缩中' })
   await archive.add('state.json', stateJson)
   return { blob: await archive.finish(), manifest, state }
+}
+
+/** A book in the trash is carried as a retired one: without its file, for all that the user has from it. */
+function booksToCarry(rows: DatabaseRows): Book[] {
+  const { epubProgress, epubHighlights, epubBookmarks, stagedWords, wordLookups } = rows
+  const { readingExposure, readingExposureUnits, readingSessions } = rows
+  const marks = [epubProgress, epubHighlights, epubBookmarks, stagedWords, wordLookups]
+  const reading = [readingExposure, readingExposureUnits, readingSessions]
+  const usedIds = new Set([...marks, ...reading].flat().map(({ bookId }) => bookId))
+  // A journal article that was never read is only a copy of what the server has.
+  return rows.books
+    .filter((book) => usedIds.has(book.id) || !(isTrashed(book) || book.source === 'journal'))
+    .map((book) =>
+      isTrashed(book) ? { ...book, deletedAt: 0, fileDropped: true, data: new Blob([]) } : book,
+    )
 }
 
 async function addMedia(

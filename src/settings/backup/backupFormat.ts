@@ -131,7 +131,7 @@ export const NOT_CARRIED: {
   book: {
     id: 'begins the `entryName`',
     data: 'is a file of its own under `books/`',
-    deletedAt: 'books in the trash are left out',
+    deletedAt: 'a book in the trash is written as a retired one',
     ttsPosition: 'is carried with the place in the book',
   },
   review: {

@@ -21,7 +21,7 @@ import {
   type StoredRows,
 } from './backupFormat'
 
-interface DatabaseRows extends StoredRows {
+export interface DatabaseRows extends StoredRows {
   cards: Card[]
   revlogs: RevlogEntry[]
   packages: PackageRecord[]

@@ -175,6 +175,35 @@ test('a retired book comes back as one, and takes its file from an older backup'
   expect(await getShelfBooks()).toEqual([])
 })
 
+test('a book in the trash keeps words, notes, marks and reading time on the next phone', async () => {
+  const bookId = await fillEveryTable()
+  const onShelf = await exportFile()
+  await trashBook(bookId)
+  const ofBook = async () => {
+    const tables = Object.entries(withNamesForIds(await dump()))
+    return tables.filter(([name]) => !['books', 'bookShelf'].includes(name))
+  }
+  const before = await ofBook()
+  const file = await exportFile()
+
+  await wipe()
+  expect(await restore(file)).toMatchObject({ addedBooks: 0 })
+  expect(await ofBook()).toEqual(before)
+  expect(await getShelfBooks()).toEqual([])
+
+  // A device that has the file keeps it, on the shelf and in the trash.
+  await wipe()
+  await restore(onShelf)
+  const [book] = await getShelfBooks()
+  for (const put of [() => {}, () => trashBook(book!.id)]) {
+    await put()
+    const { books, bookShelf } = await dump()
+    await restore(file)
+    expect(await dump()).toMatchObject({ books, bookShelf })
+    expect(books).toMatchObject([{ data: 'text of 灯塔.txt' }])
+  }
+})
+
 test('a restored book is on the shelf as soon as it is stored', async () => {
   for (const name of ['one.txt', 'two.txt']) await addBook(name)
   const file = await exportFile()
