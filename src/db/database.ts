@@ -16,7 +16,7 @@ export * from './books/progress'
 export * from './books/readingExposure'
 export * from './books/readingTime'
 export * from './cards/cardBack'
-export { deleteCard, deleteCards, deleteDeck, wouldArchiveCard } from './cards/cardDeletion'
+export * from './cards/cardDeletion'
 export * from './cards/cardified'
 export * from './cards/cardLinks'
 export * from './cards/cardSections'
@@ -31,6 +31,7 @@ export {
   getCardIdsOfDeck,
   getCardsByDeckPaginated,
   nextNewCardOrder,
+  packCardKey,
   readImportedCardKeys,
   UNSTUDIED,
   updateCard,

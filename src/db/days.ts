@@ -60,6 +60,16 @@ export function formatDueTime(card: DueFields, now = Date.now()): string {
   return isCardDue(card, now) ? '已到期' : dateKey(card.nextReviewAt)
 }
 
+/**
+ * When a card falls due whose last review gave it this interval, in seconds. Whole days end at the same
+ * time of the clock, however long they are when the clocks change.
+ */
+export function dueTimeAfter(interval: number, reviewedAt: number): number {
+  return interval < SEC_PER_DAY
+    ? reviewedAt + interval * 1000
+    : addDays(reviewedAt, interval / SEC_PER_DAY)
+}
+
 type OrderFields = Pick<Card, 'type' | 'learnStep' | 'nextReviewAt'>
 
 /** Compares two due cards: learning cards first, then new ones, then reviews. */

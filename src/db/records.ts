@@ -66,6 +66,8 @@ export interface Card extends SchedulingFields {
   templateCss?: string
   /** Present, even when empty, on every card that came from a card pack. */
   guid?: string
+  /** On a hidden card: it was deleted by itself, so it stays hidden when its deck comes back. */
+  deletedAlone?: boolean
   word?: string
   /** JSON text of `CardDefinition[]`. */
   definitions?: string

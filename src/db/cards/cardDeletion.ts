@@ -1,11 +1,11 @@
 import { collectMediaRefs } from '../../utils/markup/mediaNames'
-import { isMasteredRevlog } from '../days'
-import { ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
+import { dueTimeAfter, isMasteredRevlog } from '../days'
+import { ARCHIVED_DECK_NAME, ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
 import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
 import { keepDeletedStudy } from '../study/deletedStudy'
 import { ReviewDayCounter } from '../study/reviewDays'
-import { cardIdsOfDecks } from './cards'
+import { cardIdsOfDecks, packCardKey } from './cards'
 
 /** Cards whose review log is read at once. */
 const DELETE_BATCH = 500
@@ -23,7 +23,7 @@ export function deleteCard(id: number): Promise<void> {
  */
 export async function deleteCards(ids: number[]): Promise<void> {
   if (!ids.length) return
-  await db.transaction('rw', affectedTables, async () => archiveOrDelete(ids))
+  await db.transaction('rw', affectedTables, async () => archiveOrDelete(ids, true))
 }
 
 /** Whether deleting the card would only hide it. */
@@ -37,7 +37,7 @@ export async function deleteDeck(id: number): Promise<void> {
     const deckIds = [id, ...(await getDescendantDeckIds(id))]
     const cardIds = await cardIdsOfDecks(deckIds)
     const named = await filesOfPackCards(cardIds)
-    await archiveOrDelete(cardIds)
+    await archiveOrDelete(cardIds, false)
     await db.decks.bulkDelete(deckIds)
     return named
   })
@@ -45,6 +45,25 @@ export async function deleteDeck(id: number): Promise<void> {
   inImportQueue(() => deleteUnnamedFiles(files)).catch((error) => {
     console.warn('[deleteDeck] The files of the cards were not deleted:', error)
   })
+}
+
+/** The cards from packs that were hidden together with their deck, by `packCardKey`. */
+export async function getCardsHiddenWithDeck(): Promise<Map<string, Card>> {
+  const archive = await db.decks.where({ name: ARCHIVED_DECK_NAME }).first()
+  const hidden = archive ? await db.cards.where({ deckId: archive.id }).toArray() : []
+  const returning = hidden.filter(({ guid, deletedAlone }) => guid && !deletedAlone)
+  return new Map(returning.map((card) => [packCardKey(card.guid!), card]))
+}
+
+/** Takes hidden cards into a deck again, each with the schedule that it had. */
+export async function returnHiddenCards(cards: Card[], deckId: number): Promise<void> {
+  const changesTo = (card: Card) => ({ deckId, nextReviewAt: dueTimeOfHidden(card) })
+  await db.cards.bulkUpdate(cards.map((card) => ({ key: card.id, changes: changesTo(card) })))
+}
+
+/** Hiding a card changes nothing else of its schedule. */
+export function dueTimeOfHidden({ interval, lastReviewAt }: Card): number {
+  return dueTimeAfter(interval, lastReviewAt)
 }
 
 async function filesOfPackCards(cardIds: number[]): Promise<Set<string>> {
@@ -57,7 +76,7 @@ async function filesOfPackCards(cardIds: number[]): Promise<Set<string>> {
   return files
 }
 
-async function archiveOrDelete(ids: number[]): Promise<void> {
+async function archiveOrDelete(ids: number[], deletedAlone: boolean): Promise<void> {
   const mastered: number[] = []
   const others: number[] = []
   const days = new ReviewDayCounter()
@@ -80,17 +99,18 @@ async function archiveOrDelete(ids: number[]): Promise<void> {
     await db.revlogs.bulkDelete(staleLogs)
   }
   await keepDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
-  if (mastered.length) await archiveCards(mastered)
+  if (mastered.length) await archiveCards(mastered, deletedAlone)
   await db.cards.bulkDelete(others)
   await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })
 }
 
-async function archiveCards(ids: number[]): Promise<void> {
+async function archiveCards(ids: number[], deletedAlone: boolean): Promise<void> {
   const changes = {
     deckId: await ensureArchivedDeck(),
     nextReviewAt: -1,
     type: CardType.Review,
     queue: CardQueue.Review,
+    deletedAlone: deletedAlone || undefined,
   }
   await db.cards.bulkUpdate(ids.map((key) => ({ key, changes })))
 }

@@ -64,6 +64,10 @@ export async function findBookRoot(title: string): Promise<Deck | undefined> {
   return namesakes.find(({ source }) => source === 'book') ?? namesakes.find(isUnmarked)
 }
 
+export function findImportDeck(path: string): Promise<Deck | undefined> {
+  return db.decks.where('name').equals(path).first()
+}
+
 /** The deck of a card pack's "::" path and those above it; a deck of that name is used as it is. */
 export function ensureImportDeckPath(path: string): Promise<number> {
   return db.transaction('rw', db.decks, async () => {
@@ -71,7 +75,7 @@ export function ensureImportDeckPath(path: string): Promise<number> {
     let parentId: number | undefined
     for (let length = 1; length <= parts.length; length++) {
       const name = parts.slice(0, length).join('::')
-      const known = await db.decks.where('name').equals(name).first()
+      const known = await findImportDeck(name)
       parentId =
         known?.id ??
         (await db.decks.add({

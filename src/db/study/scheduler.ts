@@ -9,7 +9,7 @@ import {
   S_MIN,
   State,
 } from 'ts-fsrs'
-import { addDays } from '../../utils/time/days'
+import { dueTimeAfter } from '../days'
 import {
   type Card,
   CardQueue,
@@ -145,11 +145,6 @@ function outcomesOf(card: Card, now: number): Record<Grade, RecordLogItem> {
 
 function secondsUntil({ due }: FsrsCard, now: number): number {
   return Math.round((due.getTime() - localClock(now).getTime()) / 1000)
-}
-
-/** Whole days end at the same time of the clock, however long they are when the clocks change. */
-function dueTimeAfter(interval: number, now: number): number {
-  return interval < SEC_PER_DAY ? now + interval * 1000 : addDays(now, interval / SEC_PER_DAY)
 }
 
 function stateOf(type: CardType): State {

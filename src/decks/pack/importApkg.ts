@@ -3,11 +3,14 @@ import {
   db,
   deleteUnnamedFiles,
   ensureImportDeckPath,
+  findImportDeck,
   frontTextFromNoteFields,
+  getCardsHiddenWithDeck,
   inImportQueue,
   type NewRecord,
   nextNewCardOrder,
   readImportedCardKeys,
+  returnHiddenCards,
   UNSTUDIED,
 } from '../../db/database'
 import { collectMediaRefs, renameMedia } from '../../utils/markup/mediaNames'
@@ -38,6 +41,8 @@ type CardContent = Pick<Card, 'guid' | 'front' | 'back' | 'templateCss' | 'word'
 interface DeckLoad {
   deck: number | string
   cards: CardContent[]
+  /** Mastered cards that were hidden when their deck was deleted. */
+  hiddenCards: Card[]
 }
 
 const IMPORT_BATCH_SIZE = 200
@@ -70,7 +75,7 @@ async function addPack(
     collection,
     mediaIndex,
     typeof target === 'number' ? target : undefined,
-    await readImportedCardKeys(),
+    { seen: await readImportedCardKeys(), hidden: await getCardsHiddenWithDeck() },
     signal,
   )
   const addedFiles: string[] = []
@@ -86,7 +91,7 @@ async function addPack(
       },
     )
     const bound = target === 'merged' ? mergeLoads(loads, file) : loads
-    return await addCards(bound, newNames, signal, onProgress)
+    return await addCards(await leaveHidden(bound), newNames, signal, onProgress)
   } catch (error) {
     // The cards that would have named them are missing.
     await deleteUnnamedFiles(addedFiles)
@@ -100,15 +105,19 @@ async function addCards(
   signal?: AbortSignal,
   onProgress?: (progress: ImportProgress) => void,
 ): Promise<ImportedDeck[]> {
-  const total = loads.reduce((sum, { cards }) => sum + cards.length, 0)
+  const countCards = ({ cards, hiddenCards }: DeckLoad) => cards.length + hiddenCards.length
+  const total = loads.reduce((sum, load) => sum + countCards(load), 0)
   let current = 0
   onProgress?.({ stage: 'importing', current, total })
 
+  await returnWithDecks(loads)
   const baseOrder = await nextNewCardOrder()
   const result: ImportedDeck[] = []
-  for (const { deck, cards } of loads) {
+  for (const load of loads) {
+    const { deck, cards, hiddenCards } = load
     throwIfAborted(signal)
     const deckId = typeof deck === 'number' ? deck : await ensureImportDeckPath(deck)
+    current += hiddenCards.length
     for (let start = 0; start < cards.length; start += IMPORT_BATCH_SIZE) {
       throwIfAborted(signal)
       const batch = cards.slice(start, start + IMPORT_BATCH_SIZE)
@@ -123,9 +132,31 @@ async function addCards(
       current += batch.length
       onProgress?.({ stage: 'importing', current, total })
     }
-    result.push({ deckId, cardsImported: cards.length })
+    result.push({ deckId, cardsImported: countCards(load) })
   }
   return result
+}
+
+/** All at once: where an import was broken off, the next one would take their decks for kept ones. */
+async function returnWithDecks(loads: DeckLoad[]): Promise<void> {
+  const returning = loads.filter(({ hiddenCards }) => hiddenCards.length > 0)
+  if (returning.length === 0) return
+  await db.transaction('rw', db.decks, db.cards, async () => {
+    for (const { deck, hiddenCards } of returning)
+      await returnHiddenCards(hiddenCards, await ensureImportDeckPath(String(deck)))
+  })
+}
+
+/** Hidden cards come back only together with their deck. */
+async function leaveHidden(loads: DeckLoad[]): Promise<DeckLoad[]> {
+  const bound: DeckLoad[] = []
+  for (const load of loads) {
+    const { deck, cards, hiddenCards } = load
+    const isHere = typeof deck === 'number' || (await findImportDeck(deck)) !== undefined
+    if (!isHere || hiddenCards.length === 0) bound.push(load)
+    else if (cards.length > 0) bound.push({ ...load, hiddenCards: [] })
+  }
+  return bound
 }
 
 /** The cards that an import would make of a pack. Stores nothing. */
@@ -133,7 +164,10 @@ export async function readPackCards(file: Blob): Promise<CardContent[]> {
   const archive = await openPackArchive(file)
   const collection = await readApkgCollection(archive)
   const mediaIndex = await readMediaIndex(archive)
-  const { loads } = await renderUnseenCards(collection, mediaIndex, undefined, new Set())
+  const { loads } = await renderUnseenCards(collection, mediaIndex, undefined, {
+    seen: new Set(),
+    hidden: new Map(),
+  })
   return loads.flatMap(({ cards }) => cards)
 }
 
@@ -148,23 +182,34 @@ async function renderUnseenCards(
   { decks, notes, notetypes }: ApkgCollection,
   mediaIndex: ApkgMediaMap,
   targetDeckId: number | undefined,
-  seen: Set<string>,
+  { seen, hidden }: { seen: Set<string>; hidden: Map<string, Card> },
   signal?: AbortSignal,
 ): Promise<{ loads: DeckLoad[]; files: Set<string> }> {
   const pause = createTimeSlicer()
   const files = new Set<string>()
-  const deckIds = new Set(decks.map(({ id }) => id))
-  const target: CardContent[] = []
-  const bySourceDeck = new Map<number, CardContent[]>()
+  const names = new Map(decks.map(({ id, name }) => [id, name]))
+  const loads = new Map<number, DeckLoad>()
+  const loadFor = (sourceDeckId: number) => {
+    const key = targetDeckId ?? sourceDeckId
+    const deck = targetDeckId ?? names.get(sourceDeckId)!
+    const load = loads.get(key) ?? { deck, cards: [], hiddenCards: [] }
+    loads.set(key, load)
+    return load
+  }
+  if (targetDeckId !== undefined) loadFor(targetDeckId)
   for (const note of notes) {
     await pause()
     throwIfAborted(signal)
     const notetype = notetypes.get(note.mid)
     for (const { ord, did } of note.cards) {
       const guid = `${note.guid}#${ord}`
-      if (seen.has(guid) || (targetDeckId === undefined && !deckIds.has(did))) continue
-      const cards = targetDeckId === undefined ? (bySourceDeck.get(did) ?? []) : target
-      bySourceDeck.set(did, cards)
+      if (targetDeckId === undefined && !names.has(did)) continue
+      const hiddenCard = hidden.get(guid)
+      // A damaged pack may name a card twice.
+      hidden.delete(guid)
+      if (hiddenCard) loadFor(did).hiddenCards.push(hiddenCard)
+      if (seen.has(guid)) continue
+      const { cards } = loadFor(did)
       const rendered = renderApkgCard(notetype, note.fields, ord)
       if (!rendered.front || !rendered.back) continue
       const word = frontTextFromNoteFields(notetype?.fields, note.fields, rendered.shownFields)
@@ -181,22 +226,19 @@ async function renderUnseenCards(
       })
     }
   }
-  if (targetDeckId !== undefined) return { loads: [{ deck: targetDeckId, cards: target }], files }
-  const loads = decks.flatMap(({ id, name }) => {
-    const cards = bySourceDeck.get(id)
-    return cards ? [{ deck: name, cards }] : []
-  })
-  return { loads, files }
+  const order = targetDeckId === undefined ? decks.map(({ id }) => id) : [targetDeckId]
+  return { loads: order.flatMap((key) => loads.get(key) ?? []), files }
 }
 
 /** The deck is named after the one that the pack's decks lie in, else after the file. */
 function mergeLoads(loads: DeckLoad[], file: Blob): DeckLoad[] {
   const cards = loads.flatMap((load) => load.cards)
-  if (cards.length === 0) return []
+  const hiddenCards = loads.flatMap((load) => load.hiddenCards)
+  if (cards.length + hiddenCards.length === 0) return []
   const [root, ...others] = new Set(loads.map(({ deck }) => String(deck).split('::')[0]!))
   const filename = file instanceof File ? file.name.replace(/\.apkg$/i, '') : ''
   const deck = others.length > 0 && filename ? filename : root!
-  return [{ deck, cards }]
+  return [{ deck, cards, hiddenCards }]
 }
 
 function newImportedCard(

@@ -8,8 +8,16 @@ import {
   zstdZeros,
 } from '../../../../tests/fixtures/cardPack'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import { db, deleteDeck, getMediaRecord, storeMedia } from '../../../db/database'
+import {
+  db,
+  deleteCards,
+  deleteDeck,
+  getMediaRecord,
+  SEC_PER_DAY,
+  storeMedia,
+} from '../../../db/database'
 import { collectImageRefs, collectSoundRefs } from '../../../utils/markup/mediaNames'
+import { addDays } from '../../../utils/time/days'
 import { importApkg } from '../importApkg'
 import { ApkgImportManager } from '../importManager'
 import { openPackArchive } from '../packArchive'
@@ -39,6 +47,13 @@ function manyNotes(count: number): PackContent {
     decks: ['Many'],
   }))
   return { ...VOCABULARY, notes, media: {} }
+}
+
+/** Each card's deck and when it is due. */
+async function readCards(): Promise<unknown[]> {
+  const names = new Map((await db.decks.toArray()).map(({ id, name }) => [id, name]))
+  const cards = await db.cards.orderBy('guid').toArray()
+  return cards.map(({ guid, deckId, nextReviewAt }) => [guid, names.get(deckId), nextReviewAt])
 }
 
 beforeEach(() => Promise.all(db.tables.map((table) => table.clear())))
@@ -77,6 +92,29 @@ test.each(['new', 'middle', 'old'] as const)('the %s layout comes in once', asyn
   expect(await Promise.all([db.cards.count(), db.decks.count(), db.media.count()])).toEqual([
     4, 4, 1,
   ])
+})
+
+test.each([null, 'merged'] as const)('a deleted pack comes back as it was (%s)', async (target) => {
+  const pack = await packOf(VOCABULARY)
+  const importCards = async () => {
+    const imported = await importApkg(pack, target)
+    return imported.reduce((sum, { cardsImported }) => sum + cardsImported, 0)
+  }
+  expect(await importCards()).toBe(4)
+  const roots = await db.decks.filter(({ parentId }) => parentId === undefined).toArray()
+  const mastered = await db.cards.where('guid').notEqual('b#0').primaryKeys()
+  const interval = 60 * SEC_PER_DAY
+  for (const cardId of mastered) {
+    const log = { cardId, ease: 3, interval, lastInterval: 0, easeFactor: 2, reviewAt: 9 }
+    await db.revlogs.add(log)
+    await db.cards.update(cardId, { interval, lastReviewAt: 9, nextReviewAt: addDays(9, 60) })
+  }
+  await deleteCards(await db.cards.where({ guid: 'a#1' }).primaryKeys())
+  const before = await readCards()
+  expect(await importCards()).toBe(0)
+  for (const { id } of roots) await deleteDeck(id)
+  expect(await importCards()).toBe(3)
+  expect(await readCards()).toEqual(before)
 })
 
 test.each([
