@@ -86,6 +86,7 @@ export const CARD_SCHEDULING_FIELDS = [
   'stability',
   'difficulty',
   'randomOrder',
+  'deletedAlone',
 ] as const
 
 type CardField = (typeof CARD_CONTENT_FIELDS | typeof CARD_SCHEDULING_FIELDS)[number]

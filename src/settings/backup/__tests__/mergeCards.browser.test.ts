@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { exportFile, restoreFile, wipeDatabase } from '../../../../tests/fixtures/backup'
 import { makeCard } from '../../../../tests/fixtures/card'
-import { CardType, db } from '../../../db/database'
-import { DAY_MS } from '../../../utils/time/days'
+import { type Card, CardType, db, deleteCards, deleteDeck, SEC_PER_DAY } from '../../../db/database'
+import { addDays, DAY_MS } from '../../../utils/time/days'
 
 beforeEach(wipeDatabase)
 
@@ -17,18 +17,98 @@ async function takeIn(theirs: () => Promise<unknown>, ours: () => Promise<unknow
   await restoreFile(file)
 }
 
-const study = (stability: number, lastReviewAt: number) => () =>
-  db.cards.toCollection().modify({ stability, lastReviewAt, type: CardType.Review })
+const nothing = async () => {}
+
+/** A wordbook with a card for each interval in days; from 60 on they are mastered. */
+async function makeWordbook(name: string, ...intervals: number[]): Promise<void> {
+  const deckId = await db.decks.add({ name, description: '', createdAt: 5, source: 'custom' })
+  for (const [id, days] of intervals.entries()) {
+    await db.cards.add(makeCard({ id: id + 1, deckId, front: `${days} days` }))
+    await review(`${days} days`, days, 1)
+  }
+}
+
+async function review(front: string, days: number, day: number): Promise<void> {
+  const card = await cardOf(front)
+  const interval = days * SEC_PER_DAY
+  const lastReviewAt = day * DAY_MS
+  const nextReviewAt = addDays(lastReviewAt, days)
+  await db.cards.update(card.id, {
+    type: CardType.Review,
+    queue: 2,
+    interval,
+    lastReviewAt,
+    nextReviewAt,
+  })
+  const log = { ease: 3, interval, lastInterval: 0, easeFactor: 2, reviewAt: lastReviewAt }
+  await db.revlogs.add({ cardId: card.id, ...log })
+}
+
+async function cardOf(front: string): Promise<Card> {
+  return (await db.cards.filter((card) => card.front === front).first())!
+}
+
+async function deckOf(name: string): Promise<number> {
+  return (await db.decks.where({ name }).first())!.id
+}
+
+/** Each card's deck and the day on which it is due. */
+async function readPlaces(): Promise<Record<string, string>> {
+  const names = new Map((await db.decks.toArray()).map(({ id, name }) => [id, name]))
+  const cards = await db.cards.toArray()
+  return Object.fromEntries(
+    cards.map(({ front, deckId, nextReviewAt }) => [
+      front,
+      `${names.get(deckId)} ${Math.round(nextReviewAt / DAY_MS)}`,
+    ]),
+  )
+}
+
+test('a deleted wordbook comes back with its mastered cards, as they were studied last', async () => {
+  await makeWordbook('Words', 10, 60, 90, 120)
+  const file = await exportFile()
+  await review('60 days', 100, 20)
+  await deleteCards([(await cardOf('120 days')).id])
+  await deleteDeck(await deckOf('Words'))
+  const result = await restoreFile(file)
+  expect(result).toMatchObject({ addedDecks: 1, insertedCards: 1, updatedCards: 2 })
+  const places = {
+    '10 days': 'Words 11',
+    '60 days': 'Words 120',
+    '90 days': 'Words 91',
+    // It was deleted by itself.
+    '120 days': '__archived__ 0',
+  }
+  expect(await readPlaces()).toEqual(places)
+  await restoreFile(file)
+  expect(await readPlaces()).toEqual(places)
+})
+
+test('a wordbook that the other device deleted stays here, with what was studied there', async () => {
+  await makeWordbook('Words', 10, 60, 90, 120)
+  await takeIn(async () => {
+    await review('60 days', 100, 20)
+    await deleteCards([(await cardOf('120 days')).id])
+    await deleteDeck(await deckOf('Words'))
+  }, nothing)
+  expect(await readPlaces()).toEqual({
+    '10 days': 'Words 11',
+    '60 days': 'Words 120',
+    '90 days': 'Words 91',
+    '120 days': '__archived__ 0',
+  })
+})
 
 test.each([
   ['of the backup', 365, -1, 1],
   ['of this device', -1, 365, 2],
 ])('a clock that ran ahead is set right: that %s', async (_, theirDay, ourDay, stability) => {
   const now = Date.now()
-  await db.decks.add({ name: 'Mine', description: '', createdAt: 1, source: 'custom' })
-  await db.cards.add(makeCard({ id: 1 }))
-  await takeIn(study(1, now + theirDay * DAY_MS), study(2, now + ourDay * DAY_MS))
-  const [card] = await db.cards.toArray()
+  const study = (stability: number, day: number) => () =>
+    db.cards.toCollection().modify({ stability, lastReviewAt: now + day * DAY_MS })
+  await makeWordbook('Words', 10)
+  await takeIn(study(1, theirDay), study(2, ourDay))
+  const card = await cardOf('10 days')
   expect(card).toMatchObject({ stability })
-  expect(card!.lastReviewAt).toBeLessThanOrEqual(Date.now())
+  expect(card.lastReviewAt).toBeLessThanOrEqual(Date.now())
 })

@@ -1,4 +1,4 @@
-import type { Card } from '../../../db/database'
+import { type Card, packCardKey } from '../../../db/database'
 import type { BackupCardEntry } from '../backupFormat'
 
 type CardRecord = Card | BackupCardEntry
@@ -46,11 +46,6 @@ export function matchCards(
     openCards = openCards.filter((card) => !matched.has(card))
   }
   return matches
-}
-
-/** Early imports stored the bare guid for a note's first card; its pack now adds the ordinal. */
-export function packCardKey(guid: string): string {
-  return guid.includes('#') ? guid : `${guid}#0`
 }
 
 function groupCards(cards: Card[], identify: Identity): Map<string, Card[]> {

@@ -2,7 +2,7 @@ import { type Deck, db } from '../../../db/database'
 import { ancestorsOf, type DeckIndex, fullDeckPath, indexDecks } from '../../../db/decks/deckPaths'
 import { type BackupCardEntry, pickFields } from '../backupFormat'
 
-interface MergedDecks {
+export interface MergedDecks {
   /** An id in the backup → the id here. */
   deckIds: Map<number, number>
   addedIds: Set<number>

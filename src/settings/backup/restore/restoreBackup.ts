@@ -2,6 +2,7 @@ import {
   type Card,
   deleteUnnamedFiles,
   inImportQueue,
+  packCardKey,
   rebuildBookShelf,
   savePackage,
 } from '../../../db/database'
@@ -12,7 +13,6 @@ import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
 import type { BackupPackageEntry, BackupState } from '../backupFormat'
 import { runAsOnlyRestore } from '../backupManager'
 import { damagedBackupError } from '../backupValidation'
-import { packCardKey } from './matchCards'
 import type { ParsedBackup } from './readBackupFile'
 import { restoreBooks } from './restoreBooks'
 import type { PackCards } from './restoreCards'

@@ -2,10 +2,10 @@ import { expireCardCopy } from '../../../db/copy/copyDatabase'
 import {
   ARCHIVED_DECK_NAME,
   type Card,
-  CardType,
   db,
   dropDeletedStudy,
   type NewRecord,
+  packCardKey,
   ReviewDayCounter,
   type RevlogEntry,
   UNSTUDIED,
@@ -14,20 +14,14 @@ import { type DeckIndex, indexDecks } from '../../../db/decks/deckPaths'
 import {
   type BackupCardEntry,
   type BackupRevlogEntry,
-  CARD_CONTENT_FIELDS,
-  CARD_SCHEDULING_FIELDS,
   cardKeyOf,
   pickFields,
   REVLOG_FIELDS,
 } from '../backupFormat'
-import { matchCards, packCardKey } from './matchCards'
-import {
-  addInChunks,
-  type IdMap,
-  type ReportStep,
-  withoutFutureTimes,
-  writeInChunks,
-} from './restoreSteps'
+import { fieldsOf, joinCard } from './joinCard'
+import { matchCards } from './matchCards'
+import type { MergedDecks } from './mergeDeckTree'
+import { addInChunks, type ReportStep, withoutFutureTimes, writeInChunks } from './restoreSteps'
 
 /** Leads from a review's description of its card in the backup to that card's id on this device. */
 export interface CardIndex {
@@ -42,13 +36,12 @@ export interface CardIndex {
 /** What a card pack tells of its cards, by `packCardKey`. */
 export type PackCards = ReadonlyMap<string, Partial<Card>>
 
-const CARRIED_FIELDS = [...CARD_CONTENT_FIELDS, ...CARD_SCHEDULING_FIELDS]
 const UNNAMED_DECK = '未命名牌组'
 
 /** Adds the cards that the device lacks; of the others, those studied later in the backup win. */
 export async function restoreCards(
   entries: BackupCardEntry[],
-  deckIds: IdMap,
+  { deckIds, addedIds: addedDecks }: MergedDecks,
   packCards: PackCards,
   report: ReportStep,
 ) {
@@ -62,6 +55,7 @@ export async function restoreCards(
     deckIds.get(entry.deckId) ?? decks.byName.get(entry.deckName || UNNAMED_DECK)?.id
   const matches = matchCards(entries, cards, deckIdOf)
   const index = indexCards(cards, decks)
+  const decksThere = new Set(deckIds.values())
 
   report(72, '恢复卡片调度状态…')
   const updates: Card[] = []
@@ -75,7 +69,6 @@ export async function restoreCards(
     const match = stored && withoutFutureTimes(stored, now)
     const deckId =
       deckIdOf(entry) ?? match?.deckId ?? (await addDeck(entry.deckName || UNNAMED_DECK, decks))
-    const fields = { ...pickFields(entry, CARRIED_FIELDS), ...(front && { front }) }
 
     // Deck and front alone make no repeat: another back is another sense of the word.
     const content = guid ? undefined : JSON.stringify([deckId, front, back, createdAt])
@@ -84,16 +77,24 @@ export async function restoreCards(
 
     if (match) {
       index.byOldId.set(oldId, match.id)
-      const wasHidden = decks.byId.get(match.deckId)?.name === ARCHIVED_DECK_NAME
-      const isHidden = entry.deckName === ARCHIVED_DECK_NAME
-      // A card stays where the user has it, unless hiding it is what the newer record tells.
-      if (isNewer(entry, match, isHidden && !wasHidden))
-        updates.push({ ...match, ...fields, ...(isHidden !== wasHidden && { deckId }) })
-      else if (match !== stored) updates.push(match)
+      const joined = joinCard(match, entry, {
+        deckId,
+        isHidden: decks.byId.get(match.deckId)?.name === ARCHIVED_DECK_NAME,
+        isHiddenThere: entry.deckName === ARCHIVED_DECK_NAME,
+        isDeckBack: addedDecks.has(deckId),
+        isDeckGoneThere: !decksThere.has(match.deckId),
+      })
+      if (joined !== stored) updates.push(joined)
     } else if (firstOldId !== undefined) repeats.push({ oldId, firstOldId })
     else {
       const fromPack = guid ? packCards.get(packCardKey(guid)) : undefined
-      const card = { ...blankCard(), ...fromPack, ...fields, deckId, ...(guid && { guid }) }
+      const card = {
+        ...blankCard(),
+        ...fromPack,
+        ...fieldsOf(entry),
+        deckId,
+        ...(guid && { guid }),
+      }
       additions.push({ entry, card })
     }
   }
@@ -122,12 +123,6 @@ export async function restoreCards(
     index,
     counts: { updatedCards: updates.length, insertedCards: additions.length, skippedCards },
   }
-}
-
-/** A card is hidden, or scheduled without a review, after the last review that both records know. */
-function isNewer(entry: BackupCardEntry, card: Card, hidesCard: boolean): boolean {
-  const [theirs, ours] = [entry.lastReviewAt ?? 0, card.lastReviewAt ?? 0]
-  return theirs === ours ? hidesCard || (card.type === CardType.New && !!entry.type) : theirs > ours
 }
 
 /** Adds the reviews that the device lacks and resolves with their number. */

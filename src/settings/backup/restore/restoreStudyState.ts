@@ -44,7 +44,7 @@ async function restoreStudyState(
   const { deckIds } = decks
 
   report(68, '构建卡片索引…')
-  const { index, counts } = await restoreCards(state.cardSchedule, deckIds, packCards, report)
+  const { index, counts } = await restoreCards(state.cardSchedule, decks, packCards, report)
   await removeEmptiedDecks(decks, state.decks, state.cardSchedule)
 
   report(85, '恢复复习记录…')
