@@ -3,8 +3,8 @@ import { containsHan } from '../utils/text/containsHan'
 import { rankZhCandidates, SUGGESTION_LIMIT, toWordSuggestion } from './suggestionRanking'
 import {
   type DictEntry,
-  type DictHeadwordEntry,
   emptyAnswer,
+  type FoundEntries,
   type PhraseMatch,
   type PhraseQuery,
   type WordSuggestion,
@@ -13,7 +13,6 @@ import { askWorker, ensureDictReady, isDictReady } from './workerConnection'
 
 export type {
   DictEntry,
-  DictHeadwordEntry,
   ExampleItem,
   PhraseEntry,
   PhraseMatch,
@@ -21,9 +20,8 @@ export type {
 } from './worker/protocol'
 export { ensureDictReady, isDictReady }
 
-export interface DictLookupResult {
+export interface DictLookupResult extends FoundEntries {
   primary: DictEntry | null
-  allEntries: DictHeadwordEntry[]
   pronByHeadword: Record<string, string>
   /** The dictionary could not answer; it may well have the word. */
   failed?: true
@@ -39,6 +37,7 @@ export async function lookupWord(word: string): Promise<DictLookupResult> {
   const answer = isDictReady() ? await askWorker('lookup', { word }) : emptyAnswer('lookup')
   return {
     primary: answer.entry,
+    form: answer.form,
     allEntries: answer.allEntries,
     // A message gives every object a prototype back, and "constructor" is an English word.
     pronByHeadword: Object.assign(Object.create(null), answer.pronByHeadword),

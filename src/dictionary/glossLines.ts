@@ -1,5 +1,5 @@
 import { CORE_POS } from '../utils/text/posText'
-import type { DictEntry, DictHeadwordEntry } from './worker/protocol'
+import type { DictEntry, ExampleItem } from './worker/protocol'
 
 /** What an entry says about one part of speech. */
 export interface PosGroup {
@@ -7,6 +7,12 @@ export interface PosGroup {
   pos: string
   posLabel: string
   definitions: string[]
+}
+
+/** The same with what a card can show of each sense. */
+export interface SenseCandidateGroup extends PosGroup {
+  /** One for each definition, without text where the dictionary has none. */
+  examples: ExampleItem[]
 }
 
 /** The parts of speech in the order of their groups, with the other ways to write them. */
@@ -45,113 +51,64 @@ const POS_PREFIX_RE =
 const INFLECTION_NOTE =
   /[的之](?:过去式|过去分词|现在分词|第三人称单数|比较级|最高级|复数|名词复数|所有格)|:Template:/
 
-/**
- * An entry's glosses by part of speech, each definition once. That "closed" is a form of "close" stays
- * behind what it means itself, or before it, as in the entry.
- */
-export function definitionsByPos(entry: DictEntry): PosGroup[] {
-  const groups = groupLines(entry)
-  const [first] = groups
-  const placeIn = (group: PosGroup) => {
-    if (!group.definitions.every(isInflectionNote)) return placeOf(group.pos)
-    return group === first ? -1 : Number.POSITIVE_INFINITY
-  }
-  return groups.toSorted((a, b) => placeIn(a) - placeIn(b))
+/** A line of an entry's gloss text. */
+export interface GlossLine {
+  /** The usual tag, "other" when the line names none. */
+  pos: string
+  text: string
+  /** It only says which form of another word this is, such as "think的过去式". */
+  isNote: boolean
 }
 
-/**
- * The groups as a reader and a card need them: the entry's usual part of speech comes first and
- * begins with the core sense, which has no group of its own.
- */
-export function mainSensesFirst(entry: DictEntry): PosGroup[] {
-  const groups = groupLines(entry)
-  const [core, main, ...others] = groups
-  if (core?.pos !== CORE_POS || !main) return groups
-  const [sense = ''] = core.definitions
-  // Not the start of another word, as 看 is of 看起来.
-  const further = main.definitions.map((text) =>
-    `${text}；`.startsWith(`${sense}；`) ? text.slice(sense.length + 1) : text,
-  )
-  return [{ ...main, definitions: [sense, ...further.filter(Boolean)] }, ...others]
-}
-
-/** An entry as a form such as "lapped" needs it: "lap" is a noun first, and its examples show that. */
-export function verbSensesFirst(entry: DictEntry): DictEntry {
-  const lines = entry.t?.split('\n').filter((line) => !line.startsWith(CORE_POS)) ?? []
-  const isVerb = (text = '') => /^v[it]?\./.test(text)
-  const verbLines = lines.filter(isVerb)
-  if (verbLines.length === 0 || isVerb(lines[0])) return entry
-  const t = [...verbLines, ...lines.filter((line) => !isVerb(line))].join('\n')
-  const x = Array.isArray(entry.x) ? entry.x.filter(({ pos }) => isVerb(pos)) : entry.x
-  return { ...entry, t, x }
-}
-
-/**
- * Entries as a word needs them that a text writes small: "smith" is a craftsman there before it is a
- * surname, and "aids" comes from "aid", not from the disease.
- */
-export function entriesAsWritten(
-  entries: DictHeadwordEntry[],
-  written: string,
-): DictHeadwordEntry[] {
-  const [name, ...others] = entries
-  const isName = name && name.headword !== written && name.headword.toLowerCase() === written
-  if (!isName) return entries
-  const [nameLine = '', ...senses] = name.entry.t?.split('\n') ?? []
-  if (senses.length === 0 || nameLine.startsWith(CORE_POS)) return [...others, name]
-  // Its examples show the name.
-  const entry = { ...name.entry, t: [...senses, nameLine].join('\n'), x: undefined }
-  return [{ headword: written, entry }, ...others]
-}
-
-function groupLines({ t = '', pos }: DictEntry): PosGroup[] {
-  const groups = new Map<string, string[]>()
-  for (const line of t.split('\n').map((text) => text.trim())) {
+export function glossLines({ t = '', pos }: DictEntry): GlossLine[] {
+  const lines = t.split('\n').flatMap((written) => {
+    const line = written.trim()
     const token = POS_PREFIX_RE.exec(line)?.[0] ?? ''
+    const text = stripLeadingTags(line.slice(token.length))
     const tag = token ? normalizePosTag(token) : OTHER
-    const definition = stripLeadingTags(line.slice(token.length))
-    if (!definition) continue
-    const group = groups.get(tag)
-    if (group) group.push(definition)
-    else groups.set(tag, [definition])
-  }
-
-  const unnamed = groups.get(OTHER)
+    return text ? [{ pos: tag, text, isNote: INFLECTION_NOTE.test(text) }] : []
+  })
   const entryTag = normalizePosTag(pos?.trim().split(/\s+/)[0] ?? '')
-  if (unnamed && groups.size === 1 && entryTag) {
-    groups.clear()
-    groups.set(entryTag, unnamed)
-  }
-  return Array.from(groups, ([tag, definitions]) => ({
-    pos: tag,
-    posLabel: POS_LABELS_ZH.get(tag) ?? tag,
-    definitions: dedupeDefinitions(definitions),
+  if (!entryTag || lines.some((line) => line.pos !== OTHER)) return lines
+  return lines.map((line) => ({ ...line, pos: entryTag }))
+}
+
+/** One group for each part of speech, in the order of their first lines, with each definition once. */
+export function groupLines(lines: GlossLine[]): PosGroup[] {
+  return Array.from(new Set(lines.map(({ pos }) => pos)), (pos) => ({
+    pos,
+    posLabel: POS_LABELS_ZH.get(pos) ?? pos,
+    definitions: dedupeDefinitions(
+      lines.filter((line) => line.pos === pos).map(({ text }) => text),
+    ),
   }))
 }
 
-/** Whether an entry only says which form of another word it is. */
-export function isInflectionOnly({ t = '' }: DictEntry): boolean {
-  return isInflectionNote(t)
-}
-
-function isInflectionNote(text: string): boolean {
-  return INFLECTION_NOTE.test(text)
-}
-
 /**
- * What a card for this very spelling says: "accounting" has senses of its own, and "felt" is a cloth
- * besides a form of the base "feel". A mere form such as "went" has only what its base says.
+ * An entry as the dictionary has it, in the usual order of the parts of speech. That "closed" is a form
+ * of "close" stays behind what it means itself, or before it, as in the entry.
  */
-export function sensesOfForm(entry: DictEntry, base: DictEntry | null): DictEntry | null {
-  const lines = entry.t?.split('\n') ?? []
-  const senses = lines.filter((line) => !isInflectionNote(line))
-  const note = lines.find(isInflectionNote)
-  if (!note) return entry
-  // An entry begins with what is most common.
-  if (senses.length === 0 || (base && note === lines[0])) return base
-  const [pos = ''] = note.split(' ')
-  const baseSenses = base?.t?.split('\n').filter((line) => line.startsWith(pos)) ?? []
-  return { ...entry, t: [...senses, ...baseSenses].join('\n') }
+export function definitionsByPos(entry: DictEntry): SenseCandidateGroup[] {
+  const lines = glossLines(entry)
+  const groups = groupLines(lines)
+  const placeIn = ({ pos }: PosGroup) => {
+    if (!lines.every((line) => line.pos !== pos || line.isNote)) return placeOf(pos)
+    return pos === groups[0]?.pos ? -1 : Number.POSITIVE_INFINITY
+  }
+  const examples = Array.isArray(entry.x) ? entry.x.values() : [].values()
+  return groups
+    .toSorted((a, b) => placeIn(a) - placeIn(b))
+    .map((group) => ({
+      ...group,
+      examples: group.definitions.map((text) =>
+        INFLECTION_NOTE.test(text) ? {} : (examples.next().value ?? {}),
+      ),
+    }))
+}
+
+/** Whether an entry says which form of another word it is, beside or without senses of its own. */
+export function isInflectionOnly({ t = '' }: DictEntry): boolean {
+  return INFLECTION_NOTE.test(t)
 }
 
 /** The usual tag for a part of speech, however a dictionary writes it. */

@@ -26,3 +26,8 @@ export function verbLemma(form: string): string {
   const hasLostE = [`${lemma}ed`, `${lemma}ing`].includes(form) && DOUBLING_STEM.test(lemma)
   return hasLostE ? lemmatizer.verb(`${lemma}es`) : lemma
 }
+
+/** Whether a word is a verb in its base form, as "found" is besides a form of "find". */
+export function isVerb(word: string): boolean {
+  return lemmatizer.verb(`${word}s`) === word
+}

@@ -1,14 +1,15 @@
 import { foldAlnum } from '../utils/text/foldText'
-import type { DictLookupResult } from './dictionaryClient'
 import { cleanPhonetic } from './glossLines'
+import type { FoundEntries } from './worker/protocol'
+
+export interface SoundedEntries extends Pick<FoundEntries, 'allEntries'> {
+  pronByHeadword?: Record<string, string>
+}
 
 /** How a looked-up word itself sounds, not the one that it is a form of; empty when nobody knows. */
-export function phoneticOf(
-  word: string,
-  { allEntries, pronByHeadword }: Pick<DictLookupResult, 'allEntries' | 'pronByHeadword'>,
-): string {
+export function phoneticOf(word: string, { allEntries, pronByHeadword }: SoundedEntries): string {
   const own = allEntries.find(({ headword }) => sameLetters(headword, word))
-  return cleanPhonetic(own?.entry.p) || cleanPhonetic(pronByHeadword[word.trim().toLowerCase()])
+  return cleanPhonetic(own?.entry.p) || cleanPhonetic(pronByHeadword?.[word.trim().toLowerCase()])
 }
 
 /** Whether two spellings differ only in what print adds, as "good-night" and "goodnight" do. */

@@ -1,19 +1,11 @@
 import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
 import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
-import { type DictEntry, type ExampleItem, ensureDictReady, lookupWord } from './dictionaryClient'
-import {
-  isInflectionOnly,
-  mainSensesFirst,
-  type PosGroup,
-  sensesOfForm,
-  splitTextExamples,
-} from './glossLines'
-import { phoneticOf, sameLetters } from './phoneticOf'
+import { ensureDictReady, lookupWord } from './dictionaryClient'
+import { type SenseCandidateGroup, splitTextExamples } from './glossLines'
+import { phoneticOf } from './phoneticOf'
+import { type WordMeaning, wordMeaning } from './wordMeaning'
 
-/** What the dictionary offers for a card, by part of speech. */
-export interface SenseCandidateGroup extends PosGroup {
-  examples: ExampleItem[]
-}
+export type { SenseCandidateGroup }
 
 /** Lookups sent to the worker together: waiting for each answer in turn takes many times as long. */
 const LOOKUPS_AT_ONCE = 250
@@ -27,10 +19,7 @@ export interface LookedUpWord {
 
 /** The senses of a word and its phonetic; without a usable dictionary there are none. */
 export async function lookupWordWithPhonetic(word: string): Promise<LookedUpWord> {
-  const found = (await ensureDictReady()) ? await lookupEntry(word) : null
-  if (!found) return { word, candidates: [] }
-  const { entry, spelling, phonetic } = found
-  return { word: spelling, candidates: sensesOf(entry), ...(phonetic && { phonetic }) }
+  return ((await ensureDictReady()) && (await lookUpAsWritten(word))) || { word, candidates: [] }
 }
 
 export async function lookupSenseCandidates(word: string): Promise<SenseCandidateGroup[]> {
@@ -48,73 +37,63 @@ export async function prefetchCandidates(
     onProgress?.(words.length, words.length)
     return candidates
   }
-  const lookups = new Map<string, ReturnType<typeof lookupEntry>>()
+  const lookups = new Map<string, Promise<LookedUpWord | null>>()
   for (const [i, { id, word }] of words.entries()) {
     if (i % LOOKUPS_AT_ONCE === 0) {
       for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
-        if (next.id && !lookups.has(next.word)) lookups.set(next.word, lookupEntry(next.word))
+        if (next.id && !lookups.has(next.word)) lookups.set(next.word, lookUpAsWritten(next.word))
       }
     }
     if (!id) continue
-    const found = await lookups.get(word)
-    const groups = found ? sensesOf(found.entry) : []
-    if (groups.length) candidates.set(id, groups)
+    const groups = (await lookups.get(word))?.candidates
+    if (groups?.length) candidates.set(id, groups)
     onProgress?.(i + 1, words.length)
   }
   return candidates
 }
 
-function sensesOf(entry: DictEntry): SenseCandidateGroup[] {
-  return mainSensesFirst(entry).map((group) => ({ ...group, examples: examplesOf(entry, group) }))
-}
-
-/** Saves a word with what the dictionary says; null when it has no entry of its own. */
+/** Saves a word with what the dictionary says; null when it has no senses for it. */
 export async function addStagedWordFromDictionary(text: string): Promise<number | null> {
   const word = normalizeWord(text)
-  const found = word && (await ensureDictReady()) ? await lookupEntry(word) : null
-  if (!found) return null
-  const { entry, spelling, phonetic } = found
-  const groups = mainSensesFirst(entry)
-  const senses = groups
-    .map(({ pos, definitions }) => ({ pos, text: definitions[0] ?? '' }))
-    .filter((sense) => sense.text.trim())
+  const found = word && (await ensureDictReady()) ? await lookUpAsWritten(word) : null
+  const groups = found?.candidates ?? []
+  if (!found || groups.length === 0) return null
   return addStagedWord({
-    word: spelling,
+    word: found.word,
     bookId: DICTIONARY_BOOK_ID,
     bookTitle: DICTIONARY_BOOK_TITLE,
     cfi: '',
-    exampleSentence: firstExampleSentence(entry.x),
-    phonetic,
-    pos: groups[0]?.pos ?? entry.pos ?? '',
-    definition: senses.length ? JSON.stringify(senses) : (entry.t ?? ''),
+    exampleSentence: groups.flatMap(({ examples }) => examples).find(({ en }) => en)?.en ?? '',
+    phonetic: found.phonetic ?? '',
+    pos: groups[0]!.pos,
+    definition: JSON.stringify(
+      groups.map(({ pos, definitions }) => ({ pos, text: definitions[0] })),
+    ),
     meaning: '',
   })
 }
 
-/** What a card for this very word says; "went" has the senses of "go", but not its sound. */
-async function lookupEntry(
-  word: string,
-): Promise<{ entry: DictEntry; spelling: string; phonetic: string } | null> {
+/** A listed word stays as it was written: "went" has the senses of "go", but not its sound. */
+async function lookUpAsWritten(word: string): Promise<LookedUpWord | null> {
   try {
     const result = await lookupWord(word)
-    const own = result.allEntries.find(({ headword }) => sameLetters(headword, word))
-    const base = result.primary && isInflectionOnly(result.primary) ? null : result.primary
-    const entry = own ? sensesOfForm(own.entry, base) : base
-    const spelling = own?.headword.toLowerCase() === word.toLowerCase() ? own.headword : word
-    return entry && { entry, spelling, phonetic: phoneticOf(word, result) }
+    const meaning = wordMeaning(word, result)
+    if (!meaning) return null
+    const isHeadword = meaning.headword.toLowerCase() === word.toLowerCase()
+    const phonetic = phoneticOf(word, result)
+    return {
+      word: isHeadword ? meaning.headword : word,
+      candidates: withTextExamples(meaning),
+      ...(phonetic && { phonetic }),
+    }
   } catch {
     return null
   }
 }
 
-function examplesOf({ x }: DictEntry, { pos }: PosGroup): ExampleItem[] {
-  if (typeof x !== 'string') return x?.filter((example) => example.pos === pos) ?? []
-  return splitTextExamples(x)
-    .filter(({ en, zh }) => en || zh)
-    .map(({ en, zh }) => ({ pos: '', d: en, en, zh }))
-}
-
-function firstExampleSentence(examples: DictEntry['x']): string {
-  if (typeof examples !== 'string') return examples?.find(({ en }) => en?.trim())?.en ?? ''
-  return splitTextExamples(examples)[0]!.en
+/** Examples that are kept as one text belong to no sense. */
+function withTextExamples({ entry: { x }, groups }: WordMeaning): SenseCandidateGroup[] {
+  if (typeof x !== 'string') return groups
+  const examples = splitTextExamples(x).filter(({ en, zh }) => en || zh)
+  return groups.map((group) => ({ ...group, examples }))
 }

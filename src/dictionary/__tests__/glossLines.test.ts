@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
 import {
   definitionsByPos,
-  entriesAsWritten,
   firstSelectedWord,
   isInflectionOnly,
-  mainSensesFirst,
   normalizePosTag,
   splitDefinitionParts,
 } from '../glossLines'
@@ -30,15 +28,6 @@ test.each([
   expect(lines.join('/')).toBe(groups)
 })
 
-test.each([
-  ['core. 看\nv. 看\nv. 看起来\nn. 目光', 'v. 看|看起来/n. 目光'],
-  ['core. 跑；奔跑\nvi. 跑；奔跑；行驶\nn. 赛跑', 'vi. 跑；奔跑|行驶/n. 赛跑'],
-  ['v. 帮助\nn. 帮助', 'v. 帮助/n. 帮助'],
-])('the main senses of %j are %j', (t, groups) => {
-  const found = mainSensesFirst({ t })
-  expect(found.map((group) => `${group.pos} ${group.definitions.join('|')}`).join('/')).toBe(groups)
-})
-
 test('small readings of a gloss', () => {
   expect(['noun:2', 'adj/adv', 'vt./vi.', 'n.', 'Xyz'].map(normalizePosTag)).toEqual([
     'n.',
@@ -55,18 +44,4 @@ test('small readings of a gloss', () => {
   ])
   const selections = ['“Hello,” she said', '—', '‘’Twas’', '4pm.', 'Étude!', 'a']
   expect(selections.map(firstSelectedWord)).toEqual(['Hello', '', '’Twas', '4pm', 'Étude', 'a'])
-})
-
-test.each([
-  ['smith', ['smith', 'n. 铁匠\nn. 史密斯']],
-  ['Smith', ['Smith', 'n. 史密斯\nn. 铁匠']],
-])('a text that writes "%s" means %j', (written, [headword, t]) => {
-  const entries = [{ headword: 'Smith', entry: { t: 'n. 史密斯\nn. 铁匠' } }]
-  expect(entriesAsWritten(entries, written)).toMatchObject([{ headword, entry: { t } }])
-})
-
-test('"aids" in small letters is the plural before it is the disease', () => {
-  const disease = { headword: 'AIDS', entry: { t: 'n. 艾滋病' } }
-  const help = { headword: 'aid', entry: { t: 'n. 援助' } }
-  expect(entriesAsWritten([disease, help], 'aids')).toEqual([help, disease])
 })

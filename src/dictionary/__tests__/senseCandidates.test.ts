@@ -20,8 +20,6 @@ vi.mock('../dictionaryClient', () => ({
 const lemmas: Record<string, string[]> = {
   went: ['go'],
   accounting: ['account'],
-  felt: ['feel'],
-  chose: ['choose'],
 }
 const entries: Record<string, object> = {
   run: {
@@ -37,10 +35,6 @@ const entries: Record<string, object> = {
   went: { t: 'v. go的过去式' },
   account: { p: 'əˈkaʊnt', t: 'n. 账户' },
   accounting: { p: 'əˈkaʊntɪŋ', t: 'n. 会计\nv. account的现在分词' },
-  feel: { t: 'core. 感觉\nv. 感觉\nn. 手感' },
-  felt: { t: 'n. 毛毡\nv. feel的过去式' },
-  choose: { t: 'v. 选择' },
-  chose: { t: 'v. choose的过去式\nn. 动产' },
 }
 
 test('the dictionary offers senses with the examples of their part of speech', async () => {
@@ -67,18 +61,10 @@ test('a word has its own senses and sound; a mere form has the senses of its bas
   expect(await lookupWordWithPhonetic('went')).toMatchObject({
     phonetic: 'went',
     candidates: [
-      { pos: 'v.', definitions: ['去', '走'], examples: [{ en: 'Go!' }] },
-      { pos: 'n.', definitions: ['尝试'], examples: [] },
+      { pos: 'v.', definitions: ['去', '走'], examples: [{ en: 'Go!' }, {}] },
+      { pos: 'n.', definitions: ['尝试'], examples: [{}] },
     ],
   })
-})
-
-test.each([
-  ['felt', ['毛毡', '感觉']],
-  ['chose', ['选择']],
-])('a card for "%s" begins with what that mostly means', async (word, senses) => {
-  const { candidates } = await lookupWordWithPhonetic(word)
-  expect(candidates.map(({ definitions: [first] }) => first)).toEqual(senses)
 })
 
 test('a dictionary word is saved with its senses, but not a mere form of another word', async () => {

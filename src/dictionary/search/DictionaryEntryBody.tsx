@@ -1,7 +1,6 @@
 import { highlightWordParts } from '../../utils/text/textMarks'
 import type { DictEntry, ExampleItem } from '../dictionaryClient'
-import { type PosGroup, splitTextExamples, stripLeadingTags } from '../glossLines'
-import { flattenSensesWithExamples } from '../senses'
+import { type SenseCandidateGroup, splitTextExamples, stripLeadingTags } from '../glossLines'
 import './dictionaryEntry.css'
 
 interface MarkedWord {
@@ -12,27 +11,24 @@ interface MarkedWord {
 
 interface DictionaryEntryBodyProps extends MarkedWord {
   entry: DictEntry
-  posGroups: PosGroup[]
+  posGroups: SenseCandidateGroup[]
 }
 
 export function DictionaryEntryBody({ entry, posGroups, ...marked }: DictionaryEntryBodyProps) {
-  const senses = flattenSensesWithExamples(posGroups, entry.x)
   return (
     <>
       <div className="dict-section">
-        {posGroups.map(({ pos }) => (
+        {posGroups.map(({ pos, definitions, examples }) => (
           <section key={pos} className="dict-group">
             <h3 className="badge">{pos === 'core.' ? 'core' : pos}</h3>
             <ol>
-              {senses
-                .filter((sense) => sense.pos === pos)
-                .map(({ text, example }) => (
-                  <li key={text}>
-                    {text}
-                    {example?.d && <EnglishDefinition text={example.d} />}
-                    {example?.en && <Example example={example} {...marked} />}
-                  </li>
-                ))}
+              {definitions.map((text, i) => (
+                <li key={text}>
+                  {text}
+                  {examples[i]?.d && <EnglishDefinition text={examples[i].d} />}
+                  {examples[i]?.en && <Example example={examples[i]} {...marked} />}
+                </li>
+              ))}
             </ol>
           </section>
         ))}

@@ -1,8 +1,9 @@
 import { foldText } from '../../utils/text/foldText'
-import { isInflectionOnly, verbSensesFirst } from '../glossLines'
+import { isInflectionOnly } from '../glossLines'
 import { lemmaCandidates, verbLemma } from '../lemmaCandidates'
+import { wordMeaning } from '../wordMeaning'
 import { explainCompound } from './compounds'
-import type { DictHeadwordEntry, LookupAnswer } from './protocol'
+import type { DictHeadwordEntry, FoundEntries, LookupAnswer } from './protocol'
 import type { DictionaryQueries } from './queries'
 import { baseByEnding } from './unlistedForms'
 
@@ -33,41 +34,37 @@ export function wordForms(word: string): string[] {
 
 export function lookupEntries(queries: DictionaryQueries, word: string): LookupAnswer {
   const key = spellingsOf(word)[0]!
+  const meaningOf = (part: string) => wordMeaning(part, findEntries(queries, part))
   const found = findEntries(queries, word)
-  const allEntries =
-    found.length > 0
-      ? found
-      : explainCompound(key, (part) => mainEntryOf(findEntries(queries, part)))
-  const primary = mainEntryOf(allEntries)
+  const { form, allEntries } =
+    found.allEntries.length > 0 ? found : { allEntries: explainCompound(key, meaningOf) }
+  const primary = allEntries.find(({ entry }) => !isInflectionOnly(entry)) ?? allEntries[0]
 
   const pronByHeadword: Record<string, string> = {}
-  for (const form of new Set([key, ...allEntries.map(({ headword }) => headword.toLowerCase())])) {
+  const headwords = allEntries.map(({ headword }) => headword.toLowerCase())
+  for (const spelling of new Set([key, ...headwords])) {
     try {
-      const pronunciation = queries.pronunciationOf(form)
-      if (pronunciation) pronByHeadword[form] = pronunciation
+      const pronunciation = queries.pronunciationOf(spelling)
+      if (pronunciation) pronByHeadword[spelling] = pronunciation
     } catch {
       // The entries are worth showing without it.
     }
   }
-  return { entry: primary?.entry ?? null, allEntries, pronByHeadword }
+  return { entry: primary?.entry ?? null, form, allEntries, pronByHeadword }
 }
 
-function findEntries(queries: DictionaryQueries, word: string): DictHeadwordEntry[] {
+function findEntries(queries: DictionaryQueries, word: string): FoundEntries {
   const spellings = spellingsOf(word)
-  for (const spelling of spellings) {
-    const entries = entriesOfForms(queries, spelling)
-    if (entries.length > 0) return entries
+  for (const form of spellings) {
+    const allEntries = entriesOfForms(queries, form)
+    if (allEntries.length > 0) return { form, allEntries }
   }
-  for (const spelling of spellings) {
-    const base = baseByEnding(queries, spelling)
-    if (base) return entriesOfForms(queries, base)
+  for (const form of spellings) {
+    const base = baseByEnding(queries, form)
+    if (base) return { form, allEntries: entriesOfForms(queries, base) }
   }
   const withoutVerb = word.replace(SHORTENED_VERB, '')
-  return withoutVerb === word ? [] : findEntries(queries, withoutVerb)
-}
-
-function mainEntryOf(entries: DictHeadwordEntry[]): DictHeadwordEntry | undefined {
-  return entries.find(({ entry }) => !isInflectionOnly(entry)) ?? entries[0]
+  return withoutVerb === word ? { allEntries: [] } : findEntries(queries, withoutVerb)
 }
 
 /**
@@ -143,9 +140,6 @@ function entriesOfForms(queries: DictionaryQueries, word: string): DictHeadwordE
   return wordForms(word).flatMap((headword) => {
     const entry = queries.entryOf(headword)
     if (!entry) return []
-    // An ending in -s can also be a plural.
-    const isVerbForm = headword !== word && !word.endsWith('s') && verbLemma(word) === headword
-    const senses = isVerbForm ? verbSensesFirst(entry) : entry
-    return [{ headword: queries.spellingOf(headword), entry: senses }]
+    return [{ headword: queries.spellingOf(headword), entry }]
   })
 }

@@ -25,11 +25,16 @@ export interface DictHeadwordEntry {
   entry: DictEntry
 }
 
-export interface LookupAnswer {
-  /** The first entry that says more than which form of another word it is. */
-  entry: DictEntry | null
+export interface FoundEntries {
+  /** The usual spelling that led to them, such as "hopped" for "hopp'd"; else it is the word itself. */
+  form?: string
   /** In the order in which the forms were tried: the word itself, then its lemmas. */
   allEntries: DictHeadwordEntry[]
+}
+
+export interface LookupAnswer extends FoundEntries {
+  /** The first entry that says more than which form of another word it is. */
+  entry: DictEntry | null
   pronByHeadword: Record<string, string>
   /** Nothing was looked up, so the empty answer says nothing about the word. */
   failed?: true

@@ -13,7 +13,7 @@ import type { ReaderSettingValues } from '../appearance/readerSettings'
 import type { ReaderCommands } from '../host/bridge'
 import { loadLookupPreferences } from '../lookupPreferences'
 import { LookupPanel } from '../panel/LookupPanel'
-import { useDictionaryEntries } from '../panel/useDictionaryEntries'
+import { useDictionaryMeaning } from '../panel/useDictionaryMeaning'
 import type { ShowToast } from '../screen/readerToast'
 import { buildQuickCardPayload } from './quickCardPayload'
 import { shownEntryOf } from './shownEntry'
@@ -47,8 +47,8 @@ export function ReaderLookup(props: ReaderLookupProps) {
   const isPhrase = isMultiWord(text)
   const cfi = selected.cfi ?? props.locationCfi
 
-  const found = useDictionaryEntries(text, book.id, nonce)
-  const shown = shownEntryOf(text, found)
+  const found = useDictionaryMeaning(text, book.id, nonce)
+  const shown = shownEntryOf(text, found.meaning)
   const analysis = useLookupAnalysis({
     selected,
     nonce,

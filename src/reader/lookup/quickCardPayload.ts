@@ -2,9 +2,8 @@ import type { AiParseResult } from '../../ai/parse/aiParseTypes'
 import { isMultiWord, isParticleWord } from '../../ai/parse/selectionKind'
 import { hasAiContent } from '../../ai/parse/wordAnalysis'
 import type { QuickCardPayload } from '../../db/database'
-import type { DictEntry } from '../../dictionary/dictionaryClient'
-import type { PosGroup } from '../../dictionary/glossLines'
-import { flattenSensesWithExamples } from '../../dictionary/senses'
+import type { PosGroup, SenseCandidateGroup } from '../../dictionary/glossLines'
+import { sensesInOrder } from '../../dictionary/senses'
 import { escapeHtml } from '../../utils/markup/escapeHtml'
 import type { ShownEntry } from './shownEntry'
 import type { SelectedText } from './useSelection'
@@ -61,7 +60,7 @@ function aiSense(ai: AiParseResult, selected: SelectedText, shown: ShownEntry): 
 }
 
 function dictionarySense({ entry, posGroups }: ShownEntry): SenseFields | null {
-  const [sense] = flattenSensesWithExamples(posGroups, entry?.x)
+  const [sense] = sensesInOrder(posGroups)
   if (!sense) return null
   const groups = posGroups.map((group) => ({
     pos: group.pos || group.posLabel,
@@ -74,12 +73,12 @@ function dictionarySense({ entry, posGroups }: ShownEntry): SenseFields | null {
     meaning: posGroups
       .map((group) => `<p><i>${escapeHtml(group.posLabel)}.</i> ${escapeHtml(textOf(group))}</p>`)
       .join(''),
-    extraExample: exampleLines(entry?.x),
+    extraExample: typeof entry?.x === 'string' ? entry.x : exampleLines(posGroups),
     selection: {
       pos: sense.pos || sense.posLabel,
       text: sense.text,
-      exampleEn: sense.example?.en,
-      exampleZh: sense.example?.zh,
+      exampleEn: sense.example.en,
+      exampleZh: sense.example.zh,
     },
   }
 }
@@ -88,9 +87,9 @@ function textOf({ definitions }: PosGroup): string {
   return definitions.join('；')
 }
 
-function exampleLines(examples: DictEntry['x']): string {
-  if (!Array.isArray(examples)) return examples ?? ''
-  return examples
+function exampleLines(groups: SenseCandidateGroup[]): string {
+  return groups
+    .flatMap(({ examples }) => examples)
     .map(({ en, zh }) => [en, zh].filter(Boolean).join(' — '))
     .filter(Boolean)
     .join('\n')

@@ -1,6 +1,7 @@
 import type { GlossEntry } from '../../../engine/src/protocol'
 import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
-import { isInflectionOnly, stripLeadingTags } from '../../dictionary/glossLines'
+import { stripLeadingTags } from '../../dictionary/glossLines'
+import { wordMeaning } from '../../dictionary/wordMeaning'
 
 const MAX_WORDS = 200
 const MAX_GLOSS_CHARS = 8
@@ -26,9 +27,9 @@ export async function fetchWordGlosses(requested: string[]): Promise<GlossEntry[
 async function glossForWord(word: string): Promise<string> {
   const known = glosses.get(word)
   if (known !== undefined) return known
-  const { primary, failed } = await lookupWord(word)
-  if (failed) throw new Error('The dictionary did not answer')
-  const gloss = primary && !isInflectionOnly(primary) ? shortGlossOf(primary.t ?? '') : ''
+  const found = await lookupWord(word)
+  if (found.failed) throw new Error('The dictionary did not answer')
+  const gloss = shortGlossOf(wordMeaning(word, found)?.groups[0]?.definitions[0] ?? '')
   glosses.set(word, gloss)
   return gloss
 }

@@ -1,5 +1,5 @@
 import { type CSSProperties, useRef, useState } from 'react'
-import { flattenSensesWithExamples } from '../../dictionary/senses'
+import { sensesInOrder } from '../../dictionary/senses'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
 import { deriveAiDisplay } from './ai/aiDisplay'
 import { GrammarColumn } from './GrammarColumn'
@@ -35,7 +35,7 @@ export function LookupPanel({ nonce, place, word, analysis, onClose }: LookupPan
   const panelRef = useRef<HTMLElement>(null)
   const modalHandlers = useModalFocus(panelRef, true, leaveGrammar ?? onClose)
 
-  const senses = flattenSensesWithExamples(word.posGroups, word.entry?.x)
+  const senses = sensesInOrder(word.posGroups)
   const display = deriveAiDisplay(analysis.ai, senses[0]?.text)
 
   return (

@@ -2,7 +2,7 @@ import type { GrammarPanelProps } from '../../ai/grammar/GrammarPanel'
 import type { AiWordAnalysis } from '../../ai/parse/useAiWordAnalysis'
 import type { StagedWord } from '../../db/database'
 import type { DictEntry } from '../../dictionary/dictionaryClient'
-import type { PosGroup } from '../../dictionary/glossLines'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
 import type { MdictInfo } from '../../dictionary/mdict/mdictProtocol'
 import type { SelectionBox } from './handleHoles'
 import type { PlacementRule, SentenceBox } from './panelPlacement'
@@ -29,7 +29,7 @@ export interface LookupWord {
   /** Given when the dictionary could not answer. */
   retry?: () => void
   entry: DictEntry | null
-  posGroups: readonly PosGroup[]
+  posGroups: readonly SenseCandidateGroup[]
   phonetic: string
   mdictInfo: MdictInfo | null
   examples: LookupExamples

@@ -74,8 +74,6 @@ test.each([
 })
 
 test.each([
-  ['lapped', 'v. 舔\nn. 大腿'],
-  ['laps', 'core. 大腿\nn. 大腿\nv. 舔'],
   ['whisperings', 'n. 一'],
   ['Star-hats', 'n. star 一 + hats 一'],
   ['star-hated', 'adj. star 一 + hated 一'],

@@ -17,8 +17,15 @@ const book = { id: 1, title: 'Emma' }
 const selected = { text: 'Up', contextText: 'Up it went.' }
 const shown: ShownEntry = {
   word: 'up',
-  entry: { x: [{ en: 'Go up.', zh: '上去。' }] },
-  posGroups: [{ pos: 'adv', posLabel: '副词', definitions: ['向上', '<b> & 起来'] }],
+  entry: {},
+  posGroups: [
+    {
+      pos: 'adv',
+      posLabel: '副词',
+      definitions: ['向上', '<b> & 起来'],
+      examples: [{ en: 'Go up.', zh: '上去。' }],
+    },
+  ],
   phonetic: 'ʌp',
   candidates: [],
 }

@@ -12,9 +12,9 @@ import { type Book, db } from '../../../db/database'
 import { clearSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
 import { lookupWord } from '../../../dictionary/dictionaryClient'
-import { flattenSensesWithExamples } from '../../../dictionary/senses'
+import { shownEntryOf } from '../../lookup/shownEntry'
 import { LookupPanel } from '../LookupPanel'
-import { useDictionaryEntries } from '../useDictionaryEntries'
+import { useDictionaryMeaning } from '../useDictionaryMeaning'
 
 vi.mock('../../../dictionary/dictionaryClient', { spy: true })
 
@@ -27,16 +27,15 @@ let frame: HTMLIFrameElement
 
 /** Joins the hooks and the panel as the reading screen does. */
 function Lookup({ word, sentence }: { word: string; sentence: string }) {
-  const { loading, retry, allEntries, posGroupsByHeadword } = useDictionaryEntries(word, BOOK)
-  const posGroups = posGroupsByHeadword.get(allEntries[0]?.headword ?? '') ?? []
-  const candidates = flattenSensesWithExamples(posGroups).map(({ text }) => ({ meaning: text }))
+  const { loading, retry, meaning } = useDictionaryMeaning(word, BOOK)
+  const shown = shownEntryOf(word, meaning)
   const ai = useAiWordAnalysis({
     lemma: word,
     inflection: word,
     sentence,
     snapshot: null,
     autoRequest: !loading,
-    candidates,
+    candidates: shown.candidates,
   })
   const grammar = useGrammarAnalysis({ sentence })
   return (
@@ -44,15 +43,12 @@ function Lookup({ word, sentence }: { word: string; sentence: string }) {
       nonce={0}
       place={{ frame, sentenceRect: SENTENCE_RECT, rule: 'avoid' }}
       word={{
-        word,
+        ...shown,
         inflection: word,
         sentence,
         isPhrase: false,
         loading,
         retry,
-        entry: allEntries[0]?.entry ?? null,
-        posGroups,
-        phonetic: '',
         mdictInfo: null,
         examples: { records: [], bookId: BOOK, onJump: () => {} },
         card: null,

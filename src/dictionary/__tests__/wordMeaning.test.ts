@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { wordMeaning } from '../wordMeaning'
+import { wordForms } from '../worker/lookup'
+
+const ENTRIES: Record<string, string> = {
+  AIDS: 'n. 艾滋病',
+  Monday: 'n. 星期一\nn. 周一',
+  Smith: 'n. 史密斯\nn. 铁匠',
+  aid: 'n. 援助',
+  being: 'core. 是\nv. 是\nn. 生物',
+  believe: 'v. 相信',
+  belief: 'n. 信念',
+  call: 'core. 打电话\nv. 打电话\nv. 叫\nn. 电话',
+  called: 'v. 叫\nv. 喊',
+  compose: 'v. 作曲\nv. 组成',
+  composed: 'adj. 镇静的\nv. compose的过去式和过去分词',
+  find: 'v. 找到',
+  found: 'v. 创立\nv. find的过去式',
+  general: 'core. 总的\nadj. 总的\nn. 将军',
+  grave: 'n. 坟墓\nadj. 严重的',
+  look: 'core. 看；瞧\nv. 看；瞧；显得\nv. 看起来\nn. 目光',
+  strange: 'adj. 奇怪的\nadv. 奇怪地\nn. 怪事',
+  stranger: 'n. 陌生人',
+  rave: 'v. 极力赞扬\nn. 舞会',
+  raving: 'v. rave的现在分词\nn. 胡说',
+  set: 'v. 摆放\nn. 一套',
+  setting: 'n. 环境',
+  stable: 'core. 稳定的\nadj. 稳定的\nn. 马厩',
+  think: 'v. 想',
+  thought: 'v. think的过去式\nn. 想法',
+  whisper: 'v. 低语\nn. 传言',
+  whispering: 'v. whisper的现在分词',
+}
+
+const headwords = new Map(Object.keys(ENTRIES).map((word) => [word.toLowerCase(), word]))
+
+function read(written: string, form = written.toLowerCase()): string {
+  const allEntries = wordForms(form).flatMap((word) => {
+    const headword = headwords.get(word)
+    return headword ? [{ headword, entry: { t: ENTRIES[headword] } }] : []
+  })
+  const { headword, groups } = wordMeaning(written, { form, allEntries })!
+  return [
+    headword,
+    ...groups.map(({ pos, definitions }) => `${pos} ${definitions.join('|')}`),
+  ].join(' / ')
+}
+
+test.each([
+  ['look', 'look / v. 看；瞧|显得|看起来 / n. 目光'],
+  // The ending tells the part of speech.
+  ['looks', 'look / v. 看；瞧|显得|看起来 / n. 目光'],
+  ['stables', 'stable / n. 马厩 / adj. 稳定的'],
+  ['gravest', 'grave / adj. 严重的 / n. 坟墓'],
+  ['believes', 'believe / v. 相信 / n. 信念'],
+  ['beings', 'being / n. 生物 / v. 是'],
+  ['ravings', 'raving / n. 胡说 / v. 极力赞扬'],
+  ['whisperings', 'whisper / v. 低语 / n. 传言'],
+  // The note's place in the entry tells which word comes first.
+  ['thought', 'think / v. 想 / n. 想法'],
+  ['composed', 'composed / adj. 镇静的 / v. 作曲|组成'],
+  // Without a note, the base's senses still follow, but not those of another word.
+  ['setting', 'setting / n. 环境 / v. 摆放'],
+  ['stranger', 'stranger / n. 陌生人 / adj. 奇怪的 / adv. 奇怪地'],
+  // A verb's form only orders the senses of the verb, unless it is a verb itself.
+  ['called', 'call / v. 叫|喊|打电话 / n. 电话'],
+  ['found', 'found / v. 创立|找到'],
+  // Capitals make names.
+  ['smith', 'smith / n. 铁匠|史密斯'],
+  ['Smith', 'Smith / n. 史密斯|铁匠'],
+  ['monday', 'Monday / n. 星期一|周一'],
+  ['aids', 'aid / n. 援助|艾滋病'],
+])('"%s" means %j', (written, meaning) => {
+  expect(read(written)).toBe(meaning)
+})
+
+test('a possessive names a thing or person', () => {
+  expect(read('general’s', 'general')).toBe('general / n. 将军 / adj. 总的')
+})
+
+test('an example stays with its sense', () => {
+  const entry = { t: 'n. 坟墓\nadj. 严重的', x: [{ pos: 'n.', en: 'His grave.' }] }
+  const allEntries = [{ headword: 'grave', entry }]
+  expect(wordMeaning('gravest', { allEntries })?.groups).toMatchObject([
+    { pos: 'adj.', examples: [{}] },
+    { pos: 'n.', examples: [{ en: 'His grave.' }] },
+  ])
+})
