@@ -25,6 +25,9 @@ const MODERN_SIGNS = [
   [/y$/g, 'i'],
   [/[\\()（）.\s-]/g, ''],
   [/jj/g, 'ju'],
+  // A misprinted u: "poet" has one, and so has "fluorine".
+  [new RegExp(`əj(?=${VOWEL})`, 'g'), 'əu'],
+  [/(?<=[ˈˌ][^aeiouæɑɒɔəɜɪʊʌːˈˌ]+)jə(?![uː])/g, 'uə'],
   [new RegExp(`j(?!${VOWEL})`, 'g'), 'u'],
   [/aː/g, 'ɑː'],
   [/ɑi/g, 'ai'],
@@ -99,10 +102,13 @@ export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Infle
     return addFirstStress(tidyStress(unifyEnding(ipa)), CMU_WORDS.get(word))
   }
 
-  return (term: string): string =>
-    term.includes(' ')
+  return (term: string): string => {
+    const ipa = term.includes(' ')
       ? joinUnlessMissing(term.split(' ').map(transcribe), ' ') || writtenIpa(term)
       : transcribe(term)
+    if (stressesSchwa(ipa)) throw new Error(`phonetics.txt: "${term}" /${ipa}/ stresses a ə`)
+    return ipa
+  }
 }
 
 /** One variant in modern signs; empty when it is garbled. */
@@ -117,7 +123,13 @@ function cleanIpa(written: string): string {
   let ipa = second && second === first.replace('æ', 'ɑ:') ? second : first
   if (ipa.startsWith('-')) return ''
   for (const [old, modern] of MODERN_SIGNS) ipa = ipa.replace(old, modern)
-  return /^[ˈˌa-zæðŋɑɒɔəɜɡɪʃʊʌʒθː]+$/.test(ipa) ? ipa : ''
+  const isWhole = /^[ˈˌa-zæðŋɑɒɔəɜɡɪʃʊʌʒθː]+$/.test(ipa) && !stressesSchwa(tidyStress(ipa))
+  return isWhole ? ipa : ''
+}
+
+/** A ə is never stressed: such a mark stands in the wrong place, or the vowel is wrong. */
+function stressesSchwa(ipa: string): boolean {
+  return /[ˈˌ][^aeiouæɑɒɔəɜɪʊʌːˈˌ]*ə(?!ʊ)/.test(ipa)
 }
 
 function joinUnlessMissing(parts: string[], separator: string): string {
@@ -133,7 +145,8 @@ function unifyEnding(ipa: string): string {
 }
 
 /** The last main stress stays, with no secondary one behind it; a single syllable has none. */
-function tidyStress(ipa: string): string {
+function tidyStress(written: string): string {
+  const ipa = written.replace(/ˌ(?=[^aeiouæɑɒɔəɜɪʊʌːˈˌ]*ə(?!ʊ))/g, '')
   if (countSyllables(ipa) < 2) return ipa.replace(/[ˈˌ]/g, '')
   const parts = ipa.split('ˈ')
   const last = parts.pop()!

@@ -12,6 +12,9 @@ const SOURCE = {
   gentle: "'dʒentl",
   total: "'tәutl",
   ecosystem: "'i:kәu",
+  poet: "'pәjit",
+  internal: "in'tә:nәl",
+  internally: "in'tәnәli",
 }
 const FORMS = { voted: 'vote', objected: 'object', letters: 'letter' }
 
@@ -36,6 +39,8 @@ test.each([
   ['ecosystem', 'ˈiːkəʊsɪstəm', 'a transcription that is cut off'],
   ['workplace', 'ˈwɜːkpleɪs', 'a word that only the American dictionary has'],
   ['bath home', 'bɑːθ həʊm', 'a phrase'],
+  ['poet', 'ˈpəʊɪt', 'a u that is misprinted'],
+  ['internally', 'ɪnˈtɜːnəli', 'a ə that is stressed'],
   ['qwzx', '', 'an unknown word'],
 ])('"%s" sounds like /%s/: %s', (word, ipa) => {
   expect(transcribe(word)).toBe(ipa)
