@@ -26,6 +26,7 @@ export {
   type CardDetail,
   type CardPage,
   type CardRatingStats,
+  editCard,
   fetchCardDetail,
   getCardFronts,
   getCardIdsOfDeck,
@@ -34,7 +35,6 @@ export {
   packCardKey,
   readImportedCardKeys,
   UNSTUDIED,
-  updateCard,
 } from './cards/cards'
 export { cardWordOf, numberDuplicateCardWords } from './cards/cardWords'
 export * from './cards/noteFront'

@@ -79,6 +79,8 @@ export interface Card extends SchedulingFields {
   notes?: string
   /** JSON text of `WordLinkGroup[]`. */
   wordLinks?: string
+  /** When the user last changed the text; absent while it is as the card was made. */
+  editedAt?: number
   /** Place in the order in which new cards are introduced. */
   randomOrder: number
   createdAt: number

@@ -86,8 +86,12 @@ export async function addCard(
   return id!
 }
 
-export async function updateCard(id: number, changes: Partial<Omit<Card, 'id'>>): Promise<void> {
-  await db.cards.update(id, changes)
+/** Changes a card's text. The time tells a restore which device has the latest one. */
+export async function editCard(
+  id: number,
+  changes: Partial<Omit<Card, 'id' | keyof SchedulingFields>>,
+): Promise<void> {
+  await db.cards.update(id, { ...changes, editedAt: Date.now() })
 }
 
 /** Of all cards, from the index alone: reading whole cards takes far longer. */

@@ -1,4 +1,3 @@
-import { updateCard } from '../cards/cards'
 import { type Card, db, type NewRecord, type RevlogEntry, type SchedulingFields } from '../schema'
 import { scheduleReview } from './scheduler'
 
@@ -11,7 +10,7 @@ export async function rateCard(
 ): Promise<{ updatedCard: Card; revlogId: number }> {
   const { cardUpdates, revlogEntry } = scheduleReview(card, ease, now)
   const revlogId = await db.transaction('rw', db.cards, db.revlogs, async () => {
-    await updateCard(card.id, cardUpdates)
+    await db.cards.update(card.id, { ...cardUpdates })
     return addRevlog(source ? { ...revlogEntry, source } : revlogEntry)
   })
   return { updatedCard: { ...card, ...cardUpdates }, revlogId }
@@ -24,7 +23,7 @@ export function undoRate(
   revlogId: number,
 ): Promise<void> {
   return db.transaction('rw', db.cards, db.revlogs, async () => {
-    await updateCard(cardId, fields)
+    await db.cards.update(cardId, { ...fields })
     await db.revlogs.delete(revlogId)
   })
 }

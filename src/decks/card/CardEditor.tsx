@@ -1,5 +1,5 @@
 import { type Ref, useCallback, useImperativeHandle, useState } from 'react'
-import { type Card, cardWordOf, db, updateCard } from '../../db/database'
+import { type Card, cardWordOf, db, editCard } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { StateMessage } from '../../ui/controls/StateMessage'
@@ -152,7 +152,7 @@ function storeEdits(id: number, changesTo: (stored: Card) => Partial<Card> | nul
     const stored = await db.cards.get(id)
     const changes = stored && changesTo(stored)
     if (!changes) throw new Error(`Card ${id} is gone`)
-    await updateCard(id, changes)
+    await editCard(id, changes)
     return { ...stored, ...changes }
   })
 }

@@ -70,6 +70,7 @@ export const CARD_CONTENT_FIELDS = [
   'contextSentence',
   'contextSentences',
   'wordLinks',
+  'editedAt',
 ] as const
 
 export const CARD_SCHEDULING_FIELDS = [

@@ -39,6 +39,7 @@ const TEXT_FIELDS = [
 /** Screens calculate with these, or make dates of them. */
 const NUMBER_FIELDS = [
   'createdAt',
+  'editedAt',
   'updatedAt',
   'addedAt',
   'importedAt',

@@ -6,10 +6,10 @@ import {
 } from '../../cards/back/linkGroups'
 import {
   db,
+  editCard,
   getWordNote,
   normalizeWord,
   saveWordNote,
-  updateCard,
   type WordLinkGroup,
 } from '../../db/database'
 import { linkTypeCatalog } from '../../db/words/linkTypes'
@@ -40,7 +40,7 @@ export async function saveNoteAndCard(stagedWordId: number, edits: StagedEdits):
       groups = setLinkWordNote(groups, spellingIn(groups, word, type), type, text)
     }
     const note = mergeNote(card.notes ?? '', formerNote, edits.note ?? formerNote)
-    await updateCard(card.id, {
+    await editCard(card.id, {
       wordLinks: groups.length > 0 ? JSON.stringify(groups) : undefined,
       notes: note || undefined,
     })

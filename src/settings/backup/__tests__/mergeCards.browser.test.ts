@@ -1,7 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
 import { exportFile, restoreFile, wipeDatabase } from '../../../../tests/fixtures/backup'
 import { makeCard } from '../../../../tests/fixtures/card'
-import { type Card, CardType, db, deleteCards, deleteDeck, SEC_PER_DAY } from '../../../db/database'
+import {
+  type Card,
+  CardType,
+  db,
+  deleteCards,
+  deleteDeck,
+  editCard,
+  SEC_PER_DAY,
+} from '../../../db/database'
 import { addDays, DAY_MS } from '../../../utils/time/days'
 
 beforeEach(wipeDatabase)
@@ -98,6 +106,27 @@ test('a wordbook that the other device deleted stays here, with what was studied
     '120 days': '__archived__ 0',
   })
 })
+
+test.each([
+  ['of the backup', ['studied', 'edited']],
+  ['of this device', ['edited', 'studied']],
+])(
+  'a text corrected on one device and the schedule of the other both stay: text %s',
+  async (_, order) => {
+    await makeWordbook('Words', 10)
+    await db.cards.toCollection().modify({ notes: 'wrong', phonetic: 'wɜːd' })
+    const changes = {
+      studied: () => review('10 days', 30, 20),
+      edited: async () =>
+        editCard((await cardOf('10 days')).id, { back: 'corrected', notes: undefined }),
+    }
+    const [ours, theirs] = order.map((name) => changes[name as keyof typeof changes])
+    await takeIn(theirs!, ours!)
+    const card = await cardOf('10 days')
+    expect(card).toMatchObject({ back: 'corrected', phonetic: 'wɜːd', interval: 30 * SEC_PER_DAY })
+    expect(card.notes).toBeUndefined()
+  },
+)
 
 test.each([
   ['of the backup', 365, -1, 1],
