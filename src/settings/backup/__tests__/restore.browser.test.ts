@@ -875,10 +875,12 @@ test('a legacy backup replaces its tables as a whole or not at all', async () =>
 })
 
 test.each([
-  ['follow them by their order', [1, 2, 3], ['two', 'three']],
-  ['follow them when each has one', [4, 7, 9], ['two', 'three']],
-  ['stay out when ids have gaps', [1, 3, 4], []],
-])('in a legacy backup the places of books %s', async (_, oldIds, placed) => {
+  ['follow them by their order', [1, 2, 3], ['two', 'three'], []],
+  ['follow them when each has one', [4, 7, 9], ['two', 'three'], []],
+  ['stay out when ids have gaps', [1, 3, 4], [], []],
+  ['go to the books that were opened', [1, 3, 4], ['two', 'three'], ['two', 'three']],
+  ['stay out when they lie in a book never opened', [1, 2, 3], [], ['one']],
+])('in a legacy backup the places of books %s', async (_, oldIds, placed, opened) => {
   await addBook('former.txt')
   const names = ['one', 'two', 'three']
   const place = (at: number) => ({ bookId: oldIds[at], chapterTitle: names[at] })
@@ -886,7 +888,12 @@ test.each([
   const result = await restore(
     zipOf({
       'manifest.json': { app: 'Nuvik' },
-      'books.json': names.map((title) => ({ title, author: '', filename: `${title}.epub` })),
+      'books.json': names.map((title) => ({
+        title,
+        author: '',
+        filename: `${title}.epub`,
+        lastOpenedAt: opened.includes(title) ? 5 : undefined,
+      })),
       'epub_progress.json': [2, 1].map(place),
       'epub_highlights.json': hasAll ? [place(0)] : [],
     }),

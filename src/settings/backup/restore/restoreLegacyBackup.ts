@@ -94,14 +94,20 @@ export async function restoreLegacyBackup(
 
 /**
  * The ids that the books had on the writing device. Their list leaves them out, but it is in the order
- * of the ids, which count up from 1. Undefined when books deleted in between have left gaps.
+ * of the ids, which count up from 1. Undefined when books deleted in between have left gaps, as a place
+ * tells that would lie in a book never opened.
  */
 function findOldBookIds({ books, epubProgress, epubHighlights, pageCache }: LegacyRows) {
   const named = [...epubProgress, ...epubHighlights].map(({ bookId }) => bookId)
   const cached = pageCache.map(({ id }) => Number(id)).filter(Number.isInteger)
   const ids = [...new Set([...named, ...cached])].sort((a, b) => a - b)
   if (ids.length === books.length) return ids
-  return ids.every((id) => id <= books.length) ? books.map((_, at) => at + 1) : undefined
+  const opened = books.filter(({ lastOpenedAt }) => lastOpenedAt)
+  const hasOpened = (id: number) => opened.length === 0 || opened.includes(books[id - 1]!)
+  if (ids.every((id) => id <= books.length && hasOpened(id))) return books.map((_, at) => at + 1)
+  // As many places as opened books: each has its own.
+  if (ids.length !== opened.length) return undefined
+  return books.map((book) => ids[opened.indexOf(book)] ?? Number.NaN)
 }
 
 /** Leaves out the rows of a book that is not known. */
