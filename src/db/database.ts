@@ -120,6 +120,7 @@ export {
 export * from './words/vocabLog'
 export {
   addWordLink,
+  emptyLinks,
   getWordLinks,
   getWordLinksMap,
   type LinkedWordRef,

@@ -15,8 +15,9 @@ export type WordLinksByType = Record<string, LinkedWordRef[]>
 /** What a link's removal may change. */
 const linkTables = [db.wordLinkItems, db.stagedWords, db.wordPairNotes]
 
-function emptyLinks(): WordLinksByType {
-  return {}
+/** Without prototype, since a backup may name a link type "constructor". */
+export function emptyLinks(): WordLinksByType {
+  return Object.create(null)
 }
 
 /** Links a staged word to another word; a link that exists is not added again. */

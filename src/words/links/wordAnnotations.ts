@@ -1,5 +1,6 @@
 import {
   addWordLink,
+  emptyLinks,
   getWordLinks,
   getWordNote,
   getWordPairNotesMap,
@@ -39,7 +40,11 @@ export interface StagedEdits {
 
 type OwnWord = Pick<StagedWord, 'id' | 'word'>
 
-export const NO_ANNOTATIONS: WordAnnotations = { note: '', links: {}, pairNotes: new Map() }
+export const NO_ANNOTATIONS: WordAnnotations = {
+  note: '',
+  links: emptyLinks(),
+  pairNotes: new Map(),
+}
 export const NO_EDITS: StagedEdits = { removals: [], adds: [], pairNotes: [] }
 
 export async function readAnnotations({ id, word }: OwnWord): Promise<WordAnnotations> {
@@ -56,7 +61,7 @@ export function applyEdits(
   edits: StagedEdits,
   selfWord: string,
 ): WordAnnotations {
-  const links = { ...stored.links }
+  const links = Object.assign(emptyLinks(), stored.links)
   const pairNotes = new Map(stored.pairNotes)
   for (const { word, type } of edits.removals) {
     links[type] = (links[type] ?? []).filter((link) => !isSameWord(link.word, word))

@@ -47,6 +47,13 @@ test('a linked name keeps its capital', async () => {
   expect(await getWordLinks(run)).toEqual({})
 })
 
+test('a link type may have the name of what every object has', async () => {
+  await addWordLink(run, 'dash', 'constructor', dash)
+  expect(Object.entries(await getWordLinks(run))).toEqual([
+    ['constructor', [{ word: 'dash', toId: dash }]],
+  ])
+})
+
 test('a link shows at both ends', async () => {
   await addWordLink(run, ' Dash ', 'synonym', dash)
   await addWordLink(run, 'dash', 'synonym', dash)
