@@ -14,6 +14,16 @@ export function chooseByAmount(...fields: string[]): JoinValues {
   }
 }
 
+/** The record of the later time. One from a clock that ran ahead counts as written now, or it would win for ever. */
+export function chooseLatest(field: string): JoinValues {
+  const inPast = (text: string) => {
+    const record = parseJsonRecord(text)
+    const isAhead = numberOrZero(record?.[field]) > Date.now()
+    return isAhead ? JSON.stringify({ ...record, [field]: Date.now() }) : text
+  }
+  return (theirs, ours) => chooseByAmount(field)(inPast(theirs), inPast(ours))
+}
+
 /** The larger count of each day. */
 export const joinCounts: JoinValues = (theirs, ours) => {
   const joined = parseJsonRecord(ours) ?? {}

@@ -2,6 +2,7 @@ import { isRecord, parseJson } from '../utils/json'
 import { normalizeHiddenSections, normalizeSectionOrder } from './cards/cardSections'
 import {
   chooseByAmount,
+  chooseLatest,
   type JoinValues,
   joinCounts,
   joinLinkTypes,
@@ -30,6 +31,8 @@ type RestoreRule =
   | 'cardIds'
   | 'deckIds'
   | 'bookIds'
+  /** Names the deck to study, so a device with cards of its own keeps its choice. */
+  | 'studiedDeck'
   /** Belongs to the log of known words, and is restored with it. */
   | 'changeLog'
   /** Sums up stored files, so it is worked out anew. */
@@ -47,7 +50,7 @@ export const DEFAULT_DAILY_CAP = 30
 export const SETTINGS = {
   // Decks
   selectedDeckId: number('selected_deck_id', null, 'deckIds'),
-  activeWordbookId: number('active_wordbook_id', null, 'deckIds'),
+  activeWordbookId: number('active_wordbook_id', null, 'studiedDeck'),
   newCardDeckOrder: json('new_card_deck_order', uniqueIds, 'deckIds'),
 
   // A day of study
@@ -80,7 +83,7 @@ export const SETTINGS = {
   packMediaMap: text('apkg_media_map', keepOurs),
 
   // Vocabulary
-  vocabTest: text('vocab_test_latest', chooseByAmount('testedAt')),
+  vocabTest: text('vocab_test_latest', chooseLatest('testedAt')),
   vocabTestHistory: list<{ date: string; estimateSize: number }>(
     'vocab_test_history',
     joinLists(({ date, estimateSize }) => `${date} ${estimateSize}`),

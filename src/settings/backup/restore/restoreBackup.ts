@@ -1,5 +1,6 @@
 import {
   type Card,
+  db,
   deleteUnnamedFiles,
   inImportQueue,
   packCardKey,
@@ -86,6 +87,7 @@ async function mergeBackup(
   )
   if (lost) throw damagedBackupError(lost.filename)
 
+  const hadCards = (await db.cards.count()) > 0
   report(0, 'Step 1/3: 导入卡包 (APKG)…')
   const packCards = await readMissingContent(state, files.apkg)
   const importedPackages = await restorePacks(files.apkg, manifest.sourcePackages, report)
@@ -104,7 +106,7 @@ async function mergeBackup(
   report(66, 'Step 3/3: 恢复学习状态…')
   const counts = await restoreStudyStateWithRollback(
     withPastTimes({ ...state, cardSchedule: media.cards }, Date.parse(manifest.exportedAt)),
-    { bookIdsByEntry, packCards },
+    { bookIdsByEntry, packCards, hadCards },
     report,
   )
   // Where the device's own state of a card is newer, nothing names the files that came for it.

@@ -30,8 +30,10 @@ export async function restoreChangeLog({ vocabChangeLog, settings }: BackupState
     total: textOf(SETTINGS.loggedWordTotal.key),
     days: SETTINGS.knownWordsByDay.parse(textOf(SETTINGS.knownWordsByDay.key)) ?? {},
   }
+  const now = Date.now()
+  // A clock that ran ahead must not win over all later changes.
   const lastChange = ({ log, statuses }: typeof ours) =>
-    statuses ? (log.at(-1)?.timestamp ?? 0) : -1
+    statuses ? Math.min(log.at(-1)?.timestamp ?? 0, now) : -1
   const [newer, older] = lastChange(theirs) > lastChange(ours) ? [theirs, ours] : [ours, theirs]
 
   const log = joinLogs(newer.log, older.log)

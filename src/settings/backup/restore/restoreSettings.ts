@@ -13,18 +13,23 @@ import { parseJsonRecord } from '../../../utils/json'
 import { dateKey } from '../../../utils/time/days'
 import type { IdMap } from './restoreSteps'
 
-interface RestoredIds {
+interface SettingsContext {
   books: IdMap
   /** Absent when decks and cards came with their ids. */
   decks?: IdMap
+  /** Whether the device had cards of its own before the restore. */
+  hadCards?: boolean
 }
 
 /** Each setting of the backup by its own rule. */
-export async function restoreSettings(rows: SettingEntry[], ids: RestoredIds): Promise<void> {
+export async function restoreSettings(
+  rows: SettingEntry[],
+  context: SettingsContext,
+): Promise<void> {
   const ownValues = new Map((await db.settings.toArray()).map(({ key, value }) => [key, value]))
   const values = new Map<string, string>()
   for (const { key, value } of rows) {
-    const restored = restoredValue(key, value, ownValues.get(key), ids)
+    const restored = restoredValue(key, value, ownValues.get(key), context)
     if (restored !== undefined) values.set(key, restored)
   }
   await db.settings.bulkPut([...values].map(([key, value]) => ({ key, value })))
@@ -44,14 +49,16 @@ function restoredValue(
   key: string,
   theirs: string,
   ours: string | undefined,
-  { books, decks }: RestoredIds,
+  { books, decks, hadCards }: SettingsContext,
 ): string | undefined {
   const setting = settingOfKey(key)
   const rule = setting?.restore ?? 'replace'
   if (typeof rule === 'function') return ours === undefined ? theirs : rule(theirs, ours)
+  if (rule === 'studiedDeck' && hadCards) return undefined
   switch (rule) {
     case 'replace':
       return theirs
+    case 'studiedDeck':
     case 'deckIds':
       return decks ? translateDeckIds(setting!, theirs, decks) : theirs
     case 'bookIds':

@@ -11,6 +11,8 @@ import { type IdMap, type ReportStep, type RestoreResult, replaceRows } from './
 interface RestoredSoFar {
   bookIdsByEntry: ReadonlyMap<string, number>
   packCards: PackCards
+  /** Whether the device had cards of its own before the restore. */
+  hadCards: boolean
 }
 
 type StudyCounts = Omit<RestoreResult, 'importedPackages' | 'importedBooks' | 'addedBooks'>
@@ -36,7 +38,7 @@ export async function restoreStudyStateWithRollback(
 
 async function restoreStudyState(
   state: BackupState,
-  { bookIdsByEntry, packCards }: RestoredSoFar,
+  { bookIdsByEntry, packCards, hadCards }: RestoredSoFar,
   report: ReportStep,
 ): Promise<StudyCounts> {
   report(67, '恢复牌组结构…')
@@ -58,7 +60,7 @@ async function restoreStudyState(
   if (counts.insertedCards > 0) await reindexNewCardOrder()
   // After the reviews and the reading, which leave the device's sums of what was deleted.
   const settings = await withoutStudyStillHere(state.settings, index.byOldId, bookIds)
-  await restoreSettings(settings, { decks: deckIds, books: bookIds })
+  await restoreSettings(settings, { decks: deckIds, books: bookIds, hadCards })
 
   report(95, '恢复页面缓存…')
   if (state.pageCache.length > 0) await replaceRows(db.pageCache, state.pageCache)
