@@ -3,17 +3,24 @@ import {
   type DailyArticle,
   db,
   dropDeletedStudy,
+  isSentenceAlone,
   type NewRecord,
   normalizeSentence,
   normalizeWord,
   readingMsByDay,
   type StagedWord,
-  type WordLinkItem,
 } from '../../../db/database'
+import { getStagedWordTexts } from '../../../db/words/stagedWords'
 import type { BackupState } from '../backupFormat'
 import type { CardIndex } from './restoreCards'
 import { restoreChangeLog } from './restoreChangeLog'
-import { addInChunks, type IdMap, withoutId, writeInChunks } from './restoreSteps'
+import {
+  addInChunks,
+  type IdMap,
+  withoutFutureTimes,
+  withoutId,
+  writeInChunks,
+} from './restoreSteps'
 
 /** Of two records about the same thing, the one that was written later or counts more stays. */
 export async function restoreReading(state: BackupState, bookIds: IdMap): Promise<void> {
@@ -53,16 +60,41 @@ export async function restoreWords(
   const notes = ofRestoredWords(state.wordNoteItems)
   await mergeRows(db.wordNoteItems, notes, ['stagedWordId'], 'updatedAt')
 
-  // A link whose target was deleted stays as a plain word, also when the target comes back.
-  const linkKey = ({ stagedWordId, linkedWord, type }: WordLinkItem) =>
-    JSON.stringify([stagedWordId, linkedWord, type])
-  const stored = await db.wordLinkItems.toArray()
-  const plain = new Set(stored.filter(({ toId }) => toId == null).map(linkKey))
-  const links = ofRestoredWords(state.wordLinkItems)
-    .map((link) => ({ ...link, toId: translateId(link.toId, wordIds) ?? null }))
-    .filter((link) => !plain.has(linkKey(link)))
+  const links = ofRestoredWords(state.wordLinkItems).map((link) => ({
+    ...link,
+    toId: translateId(link.toId, wordIds) ?? null,
+  }))
   await mergeRows(db.wordLinkItems, links, ['stagedWordId', 'linkedWord', 'type', 'toId'])
+  await dropRepeatedLinks()
   await mergeRows(db.wordPairNotes, state.wordPairNotes, ['wordA', 'wordB', 'type'], 'updatedAt')
+}
+
+/**
+ * Where one device deleted a word, the words linked to it keep plain links. They say the same as the
+ * other device's links to the word itself.
+ */
+async function dropRepeatedLinks(): Promise<void> {
+  const links = await db.wordLinkItems.toArray()
+  const plain = links.filter(({ toId }) => toId == null)
+  if (plain.length === 0) return
+  const ends = links.flatMap(({ stagedWordId, toId, type }) =>
+    toId == null
+      ? []
+      : [
+          { wordId: stagedWordId, otherId: toId, type },
+          { wordId: toId, otherId: stagedWordId, type },
+        ],
+  )
+  const texts = await getStagedWordTexts(ends.map(({ otherId }) => otherId))
+  const keyOf = (wordId: number, linkedWord: string, type: string) =>
+    JSON.stringify([wordId, normalizeWord(linkedWord), type])
+  const joined = new Set(
+    ends.map(({ wordId, otherId, type }) => keyOf(wordId, texts.get(otherId) ?? '', type)),
+  )
+  const repeated = plain.filter(({ stagedWordId, linkedWord, type }) =>
+    joined.has(keyOf(stagedWordId, linkedWord, type)),
+  )
+  await db.wordLinkItems.bulkDelete(repeated.map(({ id }) => id))
 }
 
 export async function restoreVocabulary(state: BackupState): Promise<void> {
@@ -100,37 +132,56 @@ async function restoreStagedWords(
   words: StagedWord[],
   { byOldId: cardIds, addedIds: addedCards }: CardIndex,
 ): Promise<IdMap> {
-  const stored = await db.stagedWords.toArray()
-  const idsByKey = new Map(stored.reverse().map((word) => [stagedWordKey(word), word.id]))
-  const withoutCard = new Set(stored.filter(({ cardId }) => cardId == null).map(({ id }) => id))
+  const matches = matchStagedWords(words, await db.stagedWords.toArray())
   const missing = new Map<string, NewRecord<StagedWord>>()
   const cardLinks: { key: number; changes: Pick<StagedWord, 'cardId'> }[] = []
   for (const word of words) {
     const key = stagedWordKey(word)
     const { id: _, cardId: oldCardId, ...fields } = word
     const cardId = translateId(oldCardId, cardIds)
-    const storedId = idsByKey.get(key)
-    if (storedId === undefined && !missing.has(key)) {
+    const stored = matches.get(word)
+    if (!stored && !missing.has(key)) {
       missing.set(key, { ...fields, ...(cardId !== undefined && { cardId }) })
     }
     // A card that came back must not be made a second time.
-    if (storedId !== undefined && withoutCard.has(storedId) && addedCards.has(cardId)) {
-      cardLinks.push({ key: storedId, changes: { cardId } })
+    if (stored && stored.cardId == null && addedCards.has(cardId)) {
+      cardLinks.push({ key: stored.id, changes: { cardId } })
     }
   }
   await db.stagedWords.bulkUpdate(cardLinks)
   const addedIds = await addInChunks(db.stagedWords, [...missing.values()])
-  for (const [at, key] of [...missing.keys()].entries()) idsByKey.set(key, addedIds[at]!)
-  return new Map(words.map((word) => [word.id, idsByKey.get(stagedWordKey(word))!]))
+  const idsByKey = new Map([...missing.keys()].map((key, at) => [key, addedIds[at]!]))
+  return new Map(
+    words.map((word) => [word.id, matches.get(word)?.id ?? idsByKey.get(stagedWordKey(word))!]),
+  )
 }
 
-function stagedWordKey({
-  word,
-  bookId,
-  cfi,
-  exampleSentence,
-  contextSentence,
-}: StagedWord): string {
+/** Finds each word of the backup among the stored ones. */
+function matchStagedWords(words: StagedWord[], stored: StagedWord[]): Map<StagedWord, StagedWord> {
+  const matches = new Map<StagedWord, StagedWord>()
+  // Its marks tell a sentence from its first word, but the user may have switched them since.
+  for (const keyOf of [stagedWordKey, keyWithoutMarks]) {
+    const taken = new Set(matches.values())
+    const open = stored.filter((word) => !taken.has(word))
+    const byKey = new Map(open.reverse().map((word) => [keyOf(word), word]))
+    for (const word of words) {
+      const match = matches.get(word) ?? byKey.get(keyOf(word))
+      if (match) matches.set(word, match)
+    }
+  }
+  return matches
+}
+
+/** A sentence that was saved by itself is stored under its first word, which may be saved too. */
+function stagedWordKey(word: StagedWord): string {
+  return `${isSentenceAlone(word)}::${placeKey(word)}`
+}
+
+function keyWithoutMarks(word: StagedWord): string {
+  return `${isSentenceAlone({ ...word, highlightInReader: false })}::${placeKey(word)}`
+}
+
+function placeKey({ word, bookId, cfi, exampleSentence, contextSentence }: StagedWord): string {
   const sentence = normalizeSentence(exampleSentence ?? contextSentence)
   return `${normalizeWord(word)}::${bookId}::${sentence || `cfi:${cfi ?? ''}`}`
 }
@@ -148,6 +199,10 @@ async function mergeRows<Row extends object, Key, NewRow>(
   const keyOf = (row: Row) => JSON.stringify(keyFields.map((field) => row[field]))
   const stored = new Map((await table.toArray()).map((row) => [keyOf(row), row]))
   const changed = new Map<string, Row>()
+  const now = Date.now()
+  for (const [key, row] of newest ? stored : []) {
+    if (Number(row[newest!]) > now) changed.set(key, withoutFutureTimes(row, now))
+  }
   for (const row of rows) {
     const key = keyOf(row)
     const present = changed.get(key) ?? stored.get(key)
