@@ -1,6 +1,7 @@
 import type { InsertType } from 'dexie'
 import type { ContextSnapshot } from '../utils/markup/contextSnapshot'
 import type { TxtFoldStyle } from '../utils/txt/paragraphs'
+import { FIRST_TXT_RULES, type TxtRuleVersion } from '../utils/txt/ruleVersion'
 
 export type { ContextSnapshot, TxtFoldStyle }
 
@@ -167,6 +168,8 @@ export interface Book {
   format?: BookFormat
   encoding?: string
   txtFoldStyle?: TxtFoldStyle
+  /** Absent on text books from before the second rules, and on articles. */
+  txtRuleVersion?: TxtRuleVersion
   /** Absent on the user's own books. */
   source?: 'article' | 'journal'
   articleDateKey?: string
@@ -448,6 +451,10 @@ export function bookFormatOf(book: Pick<Book, 'format'>): BookFormat {
 
 export function txtFoldStyleOf(book: Pick<Book, 'txtFoldStyle'>): TxtFoldStyle {
   return book.txtFoldStyle ?? 'auto'
+}
+
+export function txtRuleVersionOf(book: Pick<Book, 'txtRuleVersion'>): TxtRuleVersion {
+  return book.txtRuleVersion ?? FIRST_TXT_RULES
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { Table } from 'dexie'
+import { TXT_RULE_VERSION } from '../../utils/txt/ruleVersion'
 import { type Book, bookFormatOf, db, shelfBookOf } from '../schema'
 import { copyStoredBytes } from '../storedBytes'
 
@@ -20,6 +21,7 @@ export async function saveEpub(file: File, meta: BookImportMetadata): Promise<nu
     addedAt: Date.now(),
     format,
     ...(encoding !== undefined && { encoding }),
+    ...(format === 'txt' && { txtRuleVersion: TXT_RULE_VERSION }),
   }
   return db.transaction('rw', db.books, db.bookShelf, async () => {
     const id = await db.books.add(book)

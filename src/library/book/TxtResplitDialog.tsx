@@ -7,6 +7,7 @@ import {
   dropBookCaches,
   type TxtFoldStyle,
   txtFoldStyleOf,
+  txtRuleVersionOf,
 } from '../../db/database'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
@@ -132,8 +133,9 @@ function useResplitPreview(book: Book | undefined, foldStyle: TxtFoldStyle) {
 
 async function previewResplit(book: Book, foldStyle: TxtFoldStyle): Promise<ResplitPreview> {
   try {
-    const { text } = decodeBookText(await bookDataToArrayBuffer(book.data))
-    const { chapters } = parseTxtBook(text, { fallbackTitle: book.title, foldStyle })
+    const ruleVersion = txtRuleVersionOf(book)
+    const { text } = decodeBookText(await bookDataToArrayBuffer(book.data), ruleVersion)
+    const { chapters } = parseTxtBook(text, { fallbackTitle: book.title, foldStyle, ruleVersion })
     const allSynthetic = chapters.every(({ synthetic }) => synthetic)
     return { ok: true, count: chapters.length, allSynthetic }
   } catch (error) {

@@ -1,4 +1,4 @@
-import { bookFormatOf, txtFoldStyleOf } from '../../db/database'
+import { bookFormatOf, txtFoldStyleOf, txtRuleVersionOf } from '../../db/database'
 import { escapeRegExp } from '../../utils/text/escapeRegExp'
 import { decodeBookText, parseTxtBook } from '../../utils/txt/txtChapters'
 import type { ArticleMeta, OpenBook } from './openBook'
@@ -18,7 +18,9 @@ export function bookToBlob(book: OpenBook): Blob {
 
 function buildTxtBookPayload({ meta, data, kind, article }: OpenBook) {
   const isArticle = kind === 'article'
-  const { ruleVersion, chapters } = parseTxtBook(decodeBookText(data).text, {
+  const ruleVersion = txtRuleVersionOf(meta)
+  const { chapters } = parseTxtBook(decodeBookText(data, ruleVersion).text, {
+    ruleVersion,
     fallbackTitle: meta.title,
     foldStyle: txtFoldStyleOf(meta),
     chapterTitle: isArticle ? 'book-title' : undefined,

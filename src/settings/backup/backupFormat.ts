@@ -40,6 +40,7 @@ export const BOOK_FIELDS = [
   'format',
   'encoding',
   'txtFoldStyle',
+  'txtRuleVersion',
   'lastOpenedAt',
   'source',
   'articleDateKey',

@@ -7,6 +7,7 @@ import {
   splitTxtLines,
 } from './headings'
 import { splitTxtParagraphs, type TxtFoldStyle } from './paragraphs'
+import { TXT_RULE_VERSION, type TxtRuleVersion } from './ruleVersion'
 
 export { decodeBookText } from './decode'
 
@@ -16,6 +17,7 @@ interface TxtParseOptions {
   /** How the chapters that were cut by length are titled. */
   chapterTitle?: 'first-paragraph' | 'book-title'
   foldStyle?: TxtFoldStyle
+  ruleVersion?: TxtRuleVersion
 }
 
 interface TxtChapter {
@@ -40,7 +42,7 @@ interface TxtBookStructure {
   /** Never empty. */
   chapters: TxtChapter[]
   toc: TxtTocEntry[]
-  ruleVersion: string
+  ruleVersion: TxtRuleVersion
   /** Only the text between the two Project Gutenberg markers was kept. */
   pgStripped: boolean
   /** Diagnostic codes; the user never sees them. */
@@ -48,8 +50,6 @@ interface TxtBookStructure {
 }
 
 type Rules = Required<TxtParseOptions>
-
-const TXT_RULE_VERSION = 'txt-rules-1'
 
 const PSEUDO_CHAPTER_CHARS = 4000
 const LARGE_TEXT_CHARS = 8000
@@ -60,6 +60,7 @@ export function parseTxtBook(source: string, options: TxtParseOptions = {}): Txt
     fallbackTitle: options.fallbackTitle?.trim() || 'Untitled',
     chapterTitle: options.chapterTitle ?? 'first-paragraph',
     foldStyle: options.foldStyle ?? 'auto',
+    ruleVersion: options.ruleVersion ?? TXT_RULE_VERSION,
   }
   const { text, warnings, pgStripped } = cleanTxtText(source)
   const headings = findBodyHeadings(text, warnings)
@@ -75,7 +76,7 @@ export function parseTxtBook(source: string, options: TxtParseOptions = {}): Txt
     chapters = [wholeTextChapter(text, rules)]
   }
   const toc = chapters.map(({ title, start }, index) => ({ label: title, index, offset: start }))
-  return { text, chapters, toc, ruleVersion: TXT_RULE_VERSION, pgStripped, warnings }
+  return { text, chapters, toc, ruleVersion: rules.ruleVersion, pgStripped, warnings }
 }
 
 /** The headings outside a printed table of contents. */

@@ -204,6 +204,24 @@ test('a book in the trash keeps words, notes, marks and reading time on the next
   }
 })
 
+test('a text book keeps the rules by which its places were counted', async () => {
+  const bookId = await addBook('a.txt', { txtFoldStyle: 'merge' })
+  const place = { bookId, cfi: 'epubcfi(/6/4!/4/6)', percentage: 0.5, chapterTitle: '' }
+  await db.table('epubProgress').add({ ...place, updatedAt: 1 })
+  const file = await exportFile()
+  for (const [isRead, rules] of [
+    [false, [undefined, 'merge']],
+    [true, ['txt-rules-2', undefined]],
+  ] as const) {
+    await wipe()
+    const copyId = await addBook('a.txt', { txtRuleVersion: 'txt-rules-2' })
+    if (isRead) await db.table('epubProgress').add({ ...place, bookId: copyId, updatedAt: 2 })
+    await restore(file)
+    const [book] = await db.books.toArray()
+    expect([book?.txtRuleVersion, book?.txtFoldStyle]).toEqual(rules)
+  }
+})
+
 test('a restored book is on the shelf as soon as it is stored', async () => {
   for (const name of ['one.txt', 'two.txt']) await addBook(name)
   const file = await exportFile()

@@ -2,13 +2,18 @@ import { bookFormatFromFileName } from '../../../db/books/bookFiles'
 import {
   ARTICLE_AUTHOR,
   type Book,
+  bookFormatOf,
+  copyBookFile,
   db,
+  dropBookCaches,
   isRetired,
   isShelfBook,
   isTrashed,
   type NewRecord,
   restoreBook,
   shelfBookOf,
+  txtFoldStyleOf,
+  txtRuleVersionOf,
 } from '../../../db/database'
 import { type BackupBookEntry, type BackupContents, BOOK_FIELDS, pickFields } from '../backupFormat'
 import type { ReportStep } from './restoreSteps'
@@ -49,6 +54,7 @@ export async function restoreBooks(
       if (match && (isRetired(match) || (isTrashed(match) && restoreTrashedIds.includes(match.id))))
         await restoreBook(match.id, match.fileDropped ? data : undefined)
     }
+    if (match) await takeTextRules(match, book)
     ids.set(book.entryName, match?.id ?? (await addBook(book, data)))
     files.delete(book.entryName)
     report(
@@ -89,6 +95,17 @@ function areOrdinaryBooks(...books: BookInfo[]): boolean {
 
 function titleOf({ title, filename }: BookInfo): string {
   return title || filename
+}
+
+/** The backup's places count what its rules made of the text, so an unread copy here follows them. */
+async function takeTextRules(book: Book, info: BookInfo): Promise<void> {
+  const isSame =
+    txtRuleVersionOf(book) === txtRuleVersionOf(info) &&
+    txtFoldStyleOf(book) === txtFoldStyleOf(info)
+  if (isSame || bookFormatOf(book) !== 'txt' || (await db.epubProgress.get(book.id))) return
+  const { txtRuleVersion, txtFoldStyle } = info
+  await db.books.update(book.id, { txtRuleVersion, txtFoldStyle, ...(await copyBookFile(book.id)) })
+  dropBookCaches(book.id)
 }
 
 /** A book and its place on the shelf appear together, also when the restore is broken off. */

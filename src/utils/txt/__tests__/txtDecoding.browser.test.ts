@@ -18,6 +18,24 @@ test.each([
       'empty-after-decode',
     ],
   ],
+  [
+    'gb18030',
+    [0xa1, 0xb0, 0x59, 0x65, 0x73, 0xa1, 0xb1, 0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2],
+    '“Yes”第一章',
+    ['decode-utf8-failed'],
+  ],
+  [
+    'utf-8',
+    [0xe4, 0xb8, 0xad, 0xff, 0xe6, 0x96, 0x87, 0xe4, 0xb8, 0xad, 0xe6],
+    '中\ufffd文中\ufffd',
+    ['decode-utf8-failed'],
+  ],
+  ['windows-1252', [0xd2, 0x20, 0xe9, 0x74, 0xe9, 0xbb], 'Ò été»', ['decode-utf8-failed']],
 ])('%s: %j', (encoding, bytes, text, warnings) => {
   expect(decodeBookText(Uint8Array.from(bytes))).toMatchObject({ encoding, text, warnings })
+})
+
+test('a book from before the second rules keeps its letters, which its places count', () => {
+  const quoted = Uint8Array.from([0xa1, 0xb0, 0x61, 0xa1, 0xb1])
+  expect(decodeBookText(quoted, 'txt-rules-1').text).toBe('¡°a¡±')
 })
