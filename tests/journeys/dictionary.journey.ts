@@ -88,7 +88,7 @@ test('the dictionary answers in a second tab, and in both without its URL', asyn
   const second = await context.newPage()
   await second.goto('/#/dictionary')
   await expectEntry(second, 'mother', '母亲')
-  expect(methods).toEqual(['HEAD'])
+  expect(methods).toEqual([])
 
   await context.route(DICTIONARY, (route) => route.abort())
   for (const tab of [second, page]) {
@@ -130,8 +130,32 @@ test('a cut-off download can be retried and never replaces the stored dictionary
   await serveDictionary(context, 'second', { cutOff: true })
   await page.reload()
   await expectEntry(page, 'first', '新词')
+})
+
+test('the stored dictionary answers while a newer one comes, which serves from the next start', async ({
+  page,
+  context,
+}) => {
+  await serveDictionary(context, 'first')
+  await page.goto('/#/dictionary')
+  await expectEntry(page, 'first', '新词')
 
   await serveDictionary(context, 'second')
+  let deliver = () => {}
+  const line = new Promise<void>((resolve) => {
+    deliver = resolve
+  })
+  await context.route(DICTIONARY, async (route) => {
+    await line
+    await route.fallback()
+  })
   await page.reload()
-  await expectEntry(page, 'second', '新词')
+  await expectEntry(page, 'first', '新词')
+  const downloaded = page.waitForEvent('requestfinished', (request) => request.method() === 'GET')
+  deliver()
+  await downloaded
+  await expect(async () => {
+    await page.reload()
+    await expectEntry(page, 'second', '新词')
+  }).toPass()
 })

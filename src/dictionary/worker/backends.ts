@@ -1,11 +1,11 @@
 import * as SQLite from 'wa-sqlite/src/sqlite-constants.js'
-import { loadSqlite, type SqliteDatabase, type SqliteEngine } from '../../utils/sqlite'
+import { loadSqlite, type SqliteDatabase } from '../../utils/sqlite'
 import { fetchDictBytes, fetchDictSize } from './download'
 import { DictOpfsPool, readPooledFile } from './filePool'
 import { type DictionaryQueries, prepareQueries } from './queries'
+import { adoptNextFile, downloadForNextStart, keepForNextStart, STORED_FILE } from './storedFiles'
 
 const POOL_DIRECTORY = '/nuvik-dict'
-const STORED_FILE = 'dict.db'
 const PAGE_CACHE_KIB = 8192
 
 /** Kept for another attempt after a failed one: the engine knows a file layer's name only once. */
@@ -16,16 +16,15 @@ let registeredPool: DictOpfsPool | undefined
  * disk, or on a platform without private files. Null when neither works.
  */
 export async function initDictionaryBackend(): Promise<DictionaryQueries | null> {
-  const servedSize = fetchDictSize()
   if (hasSyncAccessHandles()) {
     try {
-      return await openPoolDictionary(servedSize)
+      return await openPoolDictionary()
     } catch (error) {
       console.warn('[dict.worker] pool backend failed, trying the memory backend:', error)
     }
   }
   try {
-    return await openMemoryDictionary(servedSize)
+    return await openMemoryDictionary()
   } catch (error) {
     console.error('[dict.worker] memory backend failed:', error)
   }
@@ -36,14 +35,14 @@ export async function initDictionaryBackend(): Promise<DictionaryQueries | null>
 /** Serves a new download from memory when the open dictionary can no longer be read. */
 export async function replaceDamagedDictionary(): Promise<DictionaryQueries> {
   const [sqlite, bytes] = await Promise.all([loadSqlite(), fetchDictBytes()])
-  storeForNextStart(sqlite, bytes)
+  replaceAtNextStart(bytes)
   return prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
 }
 
-function storeForNextStart(sqlite: SqliteEngine, bytes: Uint8Array): void {
+function replaceAtNextStart(bytes: Uint8Array): void {
   if (!registeredPool) return
   try {
-    importDictFile(sqlite, registeredPool, bytes)
+    keepForNextStart(registeredPool, bytes)
   } catch (error) {
     console.warn('[dict.worker] the damaged dictionary was not replaced:', error)
   }
@@ -53,65 +52,60 @@ function hasSyncAccessHandles(): boolean {
   return 'createSyncAccessHandle' in (globalThis.FileSystemFileHandle?.prototype ?? {})
 }
 
-async function openPoolDictionary(servedSize: Promise<number>): Promise<DictionaryQueries> {
+async function openPoolDictionary(): Promise<DictionaryQueries> {
   const sqlite = await loadSqlite()
   if (!registeredPool) {
     registeredPool = await DictOpfsPool.open(POOL_DIRECTORY)
     sqlite.registerVfs(registeredPool)
   }
-  await updateStoredFile(sqlite, registeredPool, await servedSize)
-  return prepareOrClose(sqlite.open(STORED_FILE, SQLite.SQLITE_OPEN_READONLY, registeredPool.name))
+  const pool = registeredPool
+  const open = () =>
+    prepareOrClose(sqlite.open(STORED_FILE, SQLite.SQLITE_OPEN_READONLY, pool.name))
+
+  const servedSize = fetchDictSize()
+  adoptNextFile(pool)
+  if (pool.hasFile(STORED_FILE)) {
+    try {
+      const dictionary = open()
+      void update(pool, servedSize)
+      return dictionary
+    } catch (error) {
+      // A newer one may have the tables that this one lacks.
+      if (isUpToDate(pool.fileDataSize(STORED_FILE), await servedSize)) throw error
+    }
+  }
+  await downloadForNextStart(pool, await servedSize)
+  adoptNextFile(pool)
+  return open()
 }
 
-async function updateStoredFile(sqlite: SqliteEngine, pool: DictOpfsPool, servedSize: number) {
-  const storedSize = pool.fileDataSize(STORED_FILE)
-  if (isUpToDate(storedSize, servedSize)) return
-
-  const bytes = await fetchDictBytes().catch((error) => {
-    if (storedSize <= 0) throw error
-    console.warn('[dict.worker] download failed, keeping the stored dictionary:', error)
-  })
-  if (bytes && bytes.length !== storedSize) importDictFile(sqlite, pool, bytes)
-}
-
-function importDictFile(sqlite: SqliteEngine, pool: DictOpfsPool, bytes: Uint8Array): void {
-  pool.xDelete(STORED_FILE)
-  // Created by the engine, the file gets the main-database flag, without which the next start frees it.
-  const flags = SQLite.SQLITE_OPEN_READWRITE | SQLite.SQLITE_OPEN_CREATE
-  sqlite.open(STORED_FILE, flags, pool.name).close()
+/** Never fails: the stored dictionary serves on, and the next start goes on with the download. */
+async function update(pool: DictOpfsPool, servedSize: Promise<number>): Promise<void> {
   try {
-    pool.importFileBytes(STORED_FILE, bytes)
+    const size = await servedSize
+    if (!isUpToDate(pool.fileDataSize(STORED_FILE), size)) await downloadForNextStart(pool, size)
   } catch (error) {
-    pool.xDelete(STORED_FILE)
-    throw error
+    console.warn('[dict.worker] the newer dictionary was not stored:', error)
   }
 }
 
-/**
- * A second tab reads the file that the first one has stored, unless a newer one can be downloaded.
- * A damaged file is replaced for the next start.
- */
-async function openMemoryDictionary(servedSize: Promise<number>): Promise<DictionaryQueries> {
+/** A second tab reads the file that the first one has stored. A damaged one is replaced. */
+async function openMemoryDictionary(): Promise<DictionaryQueries> {
   const [sqlite, stored] = await Promise.all([
     loadSqlite(),
     readPooledFile(POOL_DIRECTORY, STORED_FILE).catch(() => undefined),
   ])
   const open = (bytes: Uint8Array) =>
     prepareOrClose(sqlite.openBytes(bytes), { allowMissingTables: true })
-  let isDamaged = false
-  if (stored && isUpToDate(stored.length, await servedSize)) {
+  if (stored) {
     try {
       return open(stored)
     } catch (error) {
       console.warn('[dict.worker] the stored dictionary is damaged:', error)
-      isDamaged = true
     }
   }
-  const bytes = await fetchDictBytes().catch((error) => {
-    if (!stored) throw error
-    return stored
-  })
-  if (isDamaged && bytes !== stored) storeForNextStart(sqlite, bytes)
+  const bytes = await fetchDictBytes()
+  if (stored) replaceAtNextStart(bytes)
   return open(bytes)
 }
 

@@ -1,9 +1,8 @@
 import { joinBytes } from '../../../engine/src/shared/files/joinBytes'
-import { fetchWithTimeout, readLongBody } from '../../utils/network/request'
+import { fetchWithTimeout, longBodyChunks, readLongBody } from '../../utils/network/request'
 
 const DICTIONARY_URL = '/dictionaries/dict.sqlite'
 
-/** Short, since a stored dictionary waits for this answer. */
 const SIZE_TIMEOUT_MS = 4000
 
 const SQLITE_MAGIC = 'SQLite format 3\0'
@@ -25,14 +24,34 @@ export async function fetchDictBytes(): Promise<Uint8Array> {
   const response = await fetchWithTimeout(DICTIONARY_URL, { cache: 'no-store' })
   if (!response.ok) throw new Error(`dict fetch failed: ${response.status}`)
   const bytes = joinBytes(await readLongBody(response))
-  if (!isWholeDatabase(bytes)) throw new Error('dict fetch failed: not a whole database')
+  if (!isWholeDatabase(bytes, bytes.length)) {
+    throw new Error('dict fetch failed: not a whole database')
+  }
   return bytes
 }
 
+/**
+ * Hands over the served dictionary as it comes, from an offset on. A server that can't begin there
+ * begins anew.
+ */
+export async function fetchDictFrom(
+  wantedOffset: number,
+  write: (chunk: Uint8Array, offset: number) => void,
+): Promise<void> {
+  const headers = wantedOffset > 0 ? { Range: `bytes=${wantedOffset}-` } : undefined
+  const response = await fetchWithTimeout(DICTIONARY_URL, { cache: 'no-store', headers })
+  if (!response.ok) throw new Error(`dict fetch failed: ${response.status}`)
+  let offset = response.status === 206 ? wantedOffset : 0
+  for await (const chunk of longBodyChunks(response)) {
+    write(chunk, offset)
+    offset += chunk.length
+  }
+}
+
 /** A database's header states its page size and its number of pages. */
-function isWholeDatabase(bytes: Uint8Array): boolean {
-  const magic = new TextDecoder().decode(bytes.subarray(0, SQLITE_MAGIC.length))
-  if (bytes.length < 100 || magic !== SQLITE_MAGIC) return false
-  const header = new DataView(bytes.buffer)
-  return bytes.length >= header.getUint16(16) * header.getUint32(28)
+export function isWholeDatabase(start: Uint8Array, size: number): boolean {
+  const magic = new TextDecoder().decode(start.subarray(0, SQLITE_MAGIC.length))
+  if (start.length < 100 || magic !== SQLITE_MAGIC) return false
+  const header = new DataView(start.buffer)
+  return size >= header.getUint16(16) * header.getUint32(28)
 }

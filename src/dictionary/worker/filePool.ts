@@ -9,7 +9,9 @@ import {
 } from './poolHeader'
 
 const INITIAL_CAPACITY = 6
-const IMPORT_CHUNK_BYTES = 8 * 1024 * 1024
+const WRITE_CHUNK_BYTES = 8 * 1024 * 1024
+const DATABASE_FLAGS =
+  SQLite.SQLITE_OPEN_MAIN_DB | SQLite.SQLITE_OPEN_READWRITE | SQLite.SQLITE_OPEN_CREATE
 
 /**
  * SQLite's file layer over the origin-private file system. Opening a file there is asynchronous
@@ -59,18 +61,37 @@ export class DictOpfsPool {
     return file ? file.getSize() - DATA_OFFSET : -1
   }
 
-  /** Replaces the content of a file that the pool already holds. */
-  importFileBytes(name: string, bytes: Uint8Array): void {
-    const file = this.#held.get(toPath(name))
-    if (!file) throw new Error(`[DictOpfsVFS] importFileBytes: path not associated: ${name}`)
-    for (let offset = 0; offset < bytes.length; offset += IMPORT_CHUNK_BYTES) {
-      const chunk = bytes.subarray(offset, offset + IMPORT_CHUNK_BYTES)
-      if (file.write(chunk, { at: DATA_OFFSET + offset }) !== chunk.length) {
-        throw new Error(`[DictOpfsVFS] importFileBytes: short write: ${name}`)
+  paths(): string[] {
+    return [...this.#held.keys()]
+  }
+
+  /** An empty file, with the flags of a main database, without which the next start frees it. */
+  createFile(name: string): void {
+    this.#hold(toPath(name), DATABASE_FLAGS)
+  }
+
+  renameFile(name: string, newName: string): void {
+    const file = this.#heldFile(name)
+    writePoolHeader(file, toPath(newName), DATABASE_FLAGS)
+    this.#held.delete(toPath(name))
+    this.#held.set(toPath(newName), file)
+  }
+
+  readFileStart(name: string, length: number): Uint8Array {
+    const bytes = new Uint8Array(length)
+    return bytes.subarray(0, this.#heldFile(name).read(bytes, { at: DATA_OFFSET }))
+  }
+
+  /** What was in the file behind these bytes is cut off. */
+  writeFileBytes(name: string, bytes: Uint8Array, offset = 0): void {
+    const file = this.#heldFile(name)
+    for (let done = 0; done < bytes.length; done += WRITE_CHUNK_BYTES) {
+      const chunk = bytes.subarray(done, done + WRITE_CHUNK_BYTES)
+      if (file.write(chunk, { at: DATA_OFFSET + offset + done }) !== chunk.length) {
+        throw new Error(`[DictOpfsVFS] short write: ${name}`)
       }
     }
-    file.truncate(DATA_OFFSET + bytes.length)
-    file.flush()
+    file.truncate(DATA_OFFSET + offset + bytes.length)
   }
 
   xOpen(name: string | null, fileId: number, flags: number, outFlags: DataView): number {
@@ -155,6 +176,12 @@ export class DictOpfsPool {
     this.#files.push(file)
     const path = readPoolHeader(file)
     if (path) this.#held.set(path, file)
+  }
+
+  #heldFile(name: string): SyncAccessHandle {
+    const file = this.#held.get(toPath(name))
+    if (!file) throw new Error(`[DictOpfsVFS] no such file: ${name}`)
+    return file
   }
 
   #hold(path: string, flags: number): SyncAccessHandle {

@@ -29,19 +29,27 @@ export async function fetchWithTimeout(
   }
 }
 
-/** The chunks of a download, however long it takes. Rejects when they stop coming. */
-export async function readLongBody({ body }: Response): Promise<Uint8Array<ArrayBuffer>[]> {
-  if (!body) return []
-  const reader = body.getReader()
+/** A whole download, however long it takes. Rejects when its chunks stop coming. */
+export async function readLongBody(response: Response): Promise<Uint8Array<ArrayBuffer>[]> {
   const chunks: Uint8Array<ArrayBuffer>[] = []
+  for await (const chunk of longBodyChunks(response)) chunks.push(chunk)
+  return chunks
+}
+
+/** The chunks of a long download as they come. */
+export async function* longBodyChunks({
+  body,
+}: Response): AsyncGenerator<Uint8Array<ArrayBuffer>, void> {
+  if (!body) return
+  const reader = body.getReader()
   for (;;) {
     const read = await withTimeout(reader.read(), STALL_TIMEOUT_MS, () => null)
     if (!read) {
       void reader.cancel()
       throw new Error('The download has stalled')
     }
-    if (read.done) return chunks
-    chunks.push(read.value)
+    if (read.done) return
+    yield read.value
   }
 }
 
