@@ -59,10 +59,13 @@ async function writePending(bookId: number, action: WriteAction): Promise<void> 
   state.pending = undefined
   if (pending) {
     state.lastWritten = pending
-    state.flush = writeProgress(bookId, pending).catch((error) => {
+    const flush = writeProgress(bookId, pending).catch((error) => {
       state.lastWritten = undefined
       logFailure(action, error)
+      // A full device: the place waits for the next opening, unless a newer one is on its way.
+      if (state.flush === flush) parkProgress(bookId, pending)
     })
+    state.flush = flush
   }
   await state.flush
 }
@@ -70,8 +73,12 @@ async function writePending(bookId: number, action: WriteAction): Promise<void> 
 /** For a page that may be gone before the database answers. */
 export function parkAndFlushProgress(bookId: number): void {
   const { pending } = progressSaveState(bookId)
-  if (pending) parkedProgress.save(bookId, { progress: pending, at: Date.now() })
+  if (pending) parkProgress(bookId, pending)
   void flushProgress(bookId)
+}
+
+function parkProgress(bookId: number, progress: ReaderProgress): void {
+  parkedProgress.save(bookId, { progress, at: Date.now() })
 }
 
 /** Stores the waiting position; the next opening saves its first one whatever it is. */
@@ -86,8 +93,11 @@ export async function readSavedProgress(bookId: number): Promise<EpubProgress | 
   const stored = await getEpubProgress(bookId)
   const parked = parkedProgress.take(bookId)
   if (!parked?.progress?.cfi || parked.at <= (stored?.updatedAt ?? 0)) return stored
-  // A full disk must not keep the book from opening at its place.
-  await writeProgress(bookId, parked.progress).catch((error) => logFailure('save', error))
+  // A full device must not keep the book from opening at its place, now or the next time.
+  await writeProgress(bookId, parked.progress).catch((error) => {
+    parkedProgress.save(bookId, parked)
+    logFailure('save', error)
+  })
   return { ...recordOf(parked.progress), bookId, updatedAt: parked.at }
 }
 

@@ -95,6 +95,19 @@ describe('the reading position', () => {
     window.dispatchEvent(new Event('pagehide'))
     expect((await readSavedProgress(bookId))?.cfi).toBe('a')
   })
+
+  test('waits on a full device until it can be stored', async () => {
+    const put = vi.spyOn(db.epubProgress, 'put').mockRejectedValue(new Error('QuotaExceededError'))
+    onTestFinished(() => put.mockRestore())
+    const tracker = createProgressTracker(bookId, null, true)
+    const stop = tracker.start()
+    tracker.handleRelocated(at('a'), 'user')
+    stop()
+    for (const _ of ['once', 'again']) expect((await readSavedProgress(bookId))?.cfi).toBe('a')
+    put.mockRestore()
+    await readSavedProgress(bookId)
+    expect(await db.epubProgress.get(bookId)).toMatchObject({ cfi: 'a' })
+  })
 })
 
 describe('reading time', () => {
