@@ -28,6 +28,8 @@ import './home.css'
 const FORCED_SHOW_MS = 8000
 const MIN_SKELETON_MS = 750
 const WARM_UP_DELAY_MS = 2500
+/** The first taps come before the page is busy again. */
+const SETTLING_MS = 1000
 const FROM_HOME = { state: { from: ROUTES.flashcardHome } }
 
 /** The first tab. It is part of the main script, so what it needs only later is imported then. */
@@ -48,6 +50,7 @@ function Home() {
   const [panelReady, setPanelReady] = useState(false)
   const [skeletonShown, setSkeletonShown] = useState(false)
   const showContent = useShowContent(ready && cover.settled && panelReady, inView)
+  const settled = useDelayedFlag(showContent, SETTLING_MS)
   const warmUpDue = useDelayedFlag(decks.ready && inView, WARM_UP_DELAY_MS)
   // Its first run reads every card, which would double the wait for the panel.
   useIdleTask({ enabled: warmUpDue && panelReady, delayMs: 0, run: warmUpStatistics })
@@ -121,6 +124,7 @@ function Home() {
             <HomeInfoPanel
               primaryReady={decks.ready}
               inView={inView}
+              settled={settled}
               onReadyChange={setPanelReady}
             />
           </div>

@@ -24,15 +24,22 @@ interface HomeInfoPanelProps {
   primaryReady: boolean
   /** Whole tables are read again only while the home is in view, not at every rating. */
   inView: boolean
+  /** The home is in use, so that longer work no longer keeps anybody waiting. */
+  settled: boolean
   /** Told whether everything on the panel has arrived. */
   onReadyChange: (ready: boolean) => void
 }
 
 /** The lower half of the home: streak, three figures and the book read last. */
-export function HomeInfoPanel({ primaryReady, inView, onReadyChange }: HomeInfoPanelProps) {
+export function HomeInfoPanel({
+  primaryReady,
+  inView,
+  settled,
+  onReadyChange,
+}: HomeInfoPanelProps) {
   const following = primaryReady && inView
   const streak = useStudyStreak(following)
-  const vocab = useVocabSummary(following)
+  const vocab = useVocabSummary(following, settled)
   const difficult = useDifficultCards(DIFFICULT_LIST_SIZE, following)
   const series = useWeekVocabSeries(vocab?.totalKnown)
   const week = useWeekTotals(primaryReady)

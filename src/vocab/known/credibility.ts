@@ -18,6 +18,14 @@ const EVIDENCE_WEIGHTS: Partial<Record<WordStatus, number>> = {
   readingRecognized: 0.6,
 }
 
+export async function readCredibility(
+  snapshot: VocabularySnapshot,
+  pseudowordRatio: number,
+  table: CocaFrequencyTable,
+): Promise<number> {
+  return computeCredibility(snapshot, pseudowordRatio, await loadActiveLemmas(table))
+}
+
 /** How well the known words are backed by evidence, in percent; recent words weigh extra. */
 export function computeCredibility(
   { wordStatuses, totalKnown }: VocabularySnapshot,
@@ -38,7 +46,7 @@ export function computeCredibility(
 }
 
 /** The lemmas that were checked, looked up or reviewed in the last days. */
-export async function loadActiveLemmas(
+async function loadActiveLemmas(
   table: CocaFrequencyTable,
   days = CRED_RECENT_DAYS,
 ): Promise<Set<string>> {

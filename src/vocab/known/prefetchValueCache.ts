@@ -1,10 +1,14 @@
 import { createDatabaseCache } from '../../db/databaseCache'
+import { onBackupRestored } from '../../db/restoreEvent'
 import { singleFlight } from '../../utils/async'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/network/cachedJson'
 import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 
-interface Source<Value> {
+interface Source<Value extends object> {
   /** Names the cache in the log. */
   name: string
+  /** Where the value is kept for the next start of the app. JSON must be able to hold it. */
+  storageKey: string
   /** Minimum age at which a value is worked out again. */
   cooldownMs: number
   /** The same for working it out ahead of use. */
@@ -26,6 +30,8 @@ interface Result<Value> {
 
 export interface PrefetchValueCache<Value> {
   getFresh: () => Promise<Value>
+  /** The last value for the latest test, even one from before the app's start; else a fresh one. */
+  getLatest: () => Promise<Value>
   /** The last value, whatever its age. */
   peek: () => Value | null
   /** Works the value out ahead of use; never fails. */
@@ -33,8 +39,9 @@ export interface PrefetchValueCache<Value> {
 }
 
 /** Keeps one value that is derived from the latest vocabulary test. */
-export function createPrefetchValueCache<Value>({
+export function createPrefetchValueCache<Value extends object>({
   name,
+  storageKey,
   cooldownMs,
   prefetchSkipTtlMs,
   empty,
@@ -45,6 +52,8 @@ export function createPrefetchValueCache<Value>({
     last: undefined as Result<Value> | undefined,
     sharedWork: singleFlight(work, (_, testKey) => testKey),
   }))
+
+  onBackupRestored(() => removeCachedJson(storageKey))
 
   const isCoolingDown = ({ computedAt, snapshotRef }: Result<Value>) =>
     Date.now() - computedAt < cooldownMs && !(snapshotRef && isOutdated?.(snapshotRef))
@@ -57,6 +66,20 @@ export function createPrefetchValueCache<Value>({
     return sharedWork(test, testKey)
   }
 
+  async function getLatest(): Promise<Value> {
+    const test = await readVocabTestLatest()
+    const testKey = vocabTestKey(test)
+    const { contents } = cache
+    if (!contents.last) {
+      const stored = Object(readCachedJson(storageKey))
+      // A former version of the app may have stored fewer fields.
+      const isWhole = Object.keys(empty).every((field) => field in Object(stored.value))
+      if (isWhole && stored.testKey === testKey) contents.last = { ...stored, computedAt: 0 }
+    }
+    const { last, sharedWork } = contents
+    return last?.testKey === testKey ? last.value : sharedWork(test, testKey)
+  }
+
   async function work(test: VocabTestRecord | null, testKey: string): Promise<Value> {
     const { contents } = cache
     const { value, snapshotRef } = test
@@ -65,12 +88,15 @@ export function createPrefetchValueCache<Value>({
     // The value object from before spares the screens a render.
     if (contents.last?.testKey !== testKey || contents.last.snapshotRef !== snapshotRef) {
       contents.last = { value, testKey, snapshotRef, computedAt: Date.now() }
+      // A restore that came meanwhile has replaced what was counted here.
+      if (contents === cache.contents) writeCachedJson(storageKey, { value, testKey })
     }
     return contents.last.value
   }
 
   return {
     getFresh,
+    getLatest,
     peek: () => cache.contents.last?.value ?? null,
     async prefetch() {
       try {

@@ -7,9 +7,9 @@ import { sum } from '../numbers'
 import { wordsBetweenSizes } from '../rankedWords'
 import { extractLemma } from './lemmas'
 import {
-  EMPTY_VOCABULARY_SNAPSHOT,
   KNOWN_STATUSES,
   type MonthlyGrowth,
+  NO_WORDS,
   type VocabularySnapshot,
   type WordStatus,
 } from './wordStatus'
@@ -65,7 +65,7 @@ export function calibrateVocabulary({
     if (times.masteredAt > 0) masteryTimes.push(times.masteredAt)
   }
   return {
-    ...EMPTY_VOCABULARY_SNAPSHOT,
+    ...NO_WORDS,
     knownWords,
     totalKnown: knownWords.size,
     monthlyGrowth: growthByMonth(masteryTimes, knownWords.size),

@@ -25,9 +25,7 @@ export interface MonthlyGrowth {
   added: number
 }
 
-/** What the user knows. All screens share one snapshot, so it is never changed. */
-export interface VocabularySnapshot {
-  knownWords: ReadonlySet<string>
+export interface VocabularyCounts {
   totalKnown: number
   /** Known words by the month in which reviews showed them mastered. */
   monthlyGrowth: MonthlyGrowth[]
@@ -42,6 +40,11 @@ export interface VocabularySnapshot {
   readingRecognized: number
   spotCheckConfirmed: number
   spotCheckCorrected: number
+}
+
+/** What the user knows. All screens share one snapshot, so it is never changed. */
+export interface VocabularySnapshot extends VocabularyCounts {
+  knownWords: ReadonlySet<string>
   /** For every word of the frequency table. */
   wordStatuses: ReadonlyMap<string, WordStatus>
 }
@@ -55,8 +58,7 @@ export const KNOWN_STATUSES: ReadonlySet<WordStatus> = new Set<WordStatus>([
   'spotCheckConfirmed',
 ])
 
-export const EMPTY_VOCABULARY_SNAPSHOT: VocabularySnapshot = {
-  knownWords: new Set(),
+export const NO_WORDS: VocabularyCounts = {
   totalKnown: 0,
   monthlyGrowth: [],
   baselineRank: 0,
@@ -69,5 +71,4 @@ export const EMPTY_VOCABULARY_SNAPSHOT: VocabularySnapshot = {
   readingRecognized: 0,
   spotCheckConfirmed: 0,
   spotCheckCorrected: 0,
-  wordStatuses: new Map(),
 }

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { ChartBar } from '../../ui/charts/ChartBar'
 import { formatCount } from '../../utils/text/formatCount'
-import type { VocabularySnapshot } from '../known/wordStatus'
+import type { VocabularyCounts } from '../known/wordStatus'
 
 interface Source {
   label: string
@@ -27,8 +27,8 @@ const GROW_DELAY_MS = 100
 const GROW_STAGGER_MS = 80
 
 /** One bar for each kind of evidence that has corrected the test's baseline. */
-export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapshot }) {
-  const sources = sourcesOf(snapshot).filter(({ value, isOptional }) => value > 0 || !isOptional)
+export function VocabCompositionChart({ counts }: { counts: VocabularyCounts }) {
+  const sources = sourcesOf(counts).filter(({ value, isOptional }) => value > 0 || !isOptional)
   const max = Math.max(1, ...sources.map(({ value, isNegative }) => (isNegative ? 0 : value)))
   return (
     <>
@@ -68,7 +68,7 @@ export function VocabCompositionChart({ snapshot }: { snapshot: VocabularySnapsh
   )
 }
 
-function sourcesOf(counts: VocabularySnapshot): Source[] {
+function sourcesOf(counts: VocabularyCounts): Source[] {
   const colors = PROFILE_SOURCE_COLORS
   const loss = { isNegative: true, isOptional: true }
   return [

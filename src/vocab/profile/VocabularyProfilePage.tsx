@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { goBackTo } from '../../platform/navigation/browserHistory'
 import { useHardwareBack } from '../../platform/navigation/hardwareBack'
 import { navigateTo } from '../../platform/navigation/routeStore'
@@ -9,9 +9,8 @@ import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { Icon } from '../../ui/icons/Icon'
 import { VocabProfileSkeleton } from '../../ui/skeletons/vocabulary'
-import { computeCredibility } from '../known/credibility'
 import { VocabPage } from '../VocabPage'
-import { getProfileSnapshot, type ProfileSnapshot, peekProfileSnapshot } from './profileSnapshot'
+import { type VocabProfile, vocabProfileCache } from '../vocabProfile'
 import { SpotCheckModeDialog } from './SpotCheckModeDialog'
 import { VocabCompositionChart } from './VocabCompositionChart'
 import { VocabCountCard } from './VocabCountCard'
@@ -20,7 +19,9 @@ import './vocabularyProfile.css'
 
 export function VocabularyProfilePage() {
   const [attempt, setAttempt] = useState(0)
-  const profile = useLiveStoreQuery(readProfile, [attempt], peekBaselineProfile())
+  const latest = useLiveStoreQuery(readLatestProfile, [], peekBaselineProfile())
+  const counted = useLiveStoreQuery(countProfile, [attempt], null)
+  const profile = counted ?? latest
   const [isChoosingMode, setChoosingMode] = useState(false)
   useHardwareBack(ROUTES.flashcardHome)
 
@@ -54,11 +55,7 @@ export function VocabularyProfilePage() {
   )
 }
 
-function ProfileDetails({ profile }: { profile: ProfileSnapshot }) {
-  const credibility = useMemo(
-    () => computeCredibility(profile, profile.pseudowordRatio, profile.activeLemmas),
-    [profile],
-  )
+function ProfileDetails({ profile }: { profile: VocabProfile }) {
   return (
     <>
       <div className="inset-grouped">
@@ -73,9 +70,9 @@ function ProfileDetails({ profile }: { profile: ProfileSnapshot }) {
       <div>
         <StatsSection
           title="词汇量构成"
-          aside={<span className="num">CRED {credibility.toFixed(2)}%</span>}
+          aside={<span className="num">CRED {profile.credibility.toFixed(2)}%</span>}
         >
-          <VocabCompositionChart snapshot={profile} />
+          <VocabCompositionChart counts={profile} />
         </StatsSection>
         <StatsSection title="增长趋势">
           <VocabGrowthChart months={profile.monthlyGrowth} />
@@ -86,13 +83,18 @@ function ProfileDetails({ profile }: { profile: ProfileSnapshot }) {
 }
 
 /** A cached "no test yet" may be from before the test; it would flash up ahead of the result. */
-function peekBaselineProfile(): ProfileSnapshot | null {
-  const profile = peekProfileSnapshot()
+function peekBaselineProfile(): VocabProfile | null {
+  const profile = vocabProfileCache.peek()
   return profile?.hasBaseline ? profile : null
 }
 
-function readProfile(): Promise<ProfileSnapshot | 'failed'> {
-  return getProfileSnapshot().catch((error) => {
+/** What there is to see until the new count is done. */
+function readLatestProfile(): Promise<VocabProfile | null> {
+  return vocabProfileCache.getLatest().catch(() => null)
+}
+
+function countProfile(): Promise<VocabProfile | 'failed'> {
+  return vocabProfileCache.getFresh().catch((error) => {
     console.error('[vocabularyProfile] The vocabulary could not be computed:', error)
     return peekBaselineProfile() ?? 'failed'
   })

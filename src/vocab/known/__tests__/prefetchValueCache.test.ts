@@ -1,28 +1,61 @@
 import 'fake-indexeddb/auto'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
 import { setSetting } from '../../../db/database'
+import { announceBackupRestored } from '../../../db/restoreEvent'
 import { createPrefetchValueCache } from '../prefetchValueCache'
 
-test('a value follows the vocabulary test and keeps its identity', async () => {
-  const snapshot = {}
-  const compute = vi.fn(async () => ({ value: { words: 5 }, snapshotRef: snapshot }))
-  const empty = { words: 0 }
-  const summary = createPrefetchValueCache({
+const takeTest = (size: number) =>
+  setSetting('vocab_test_latest', JSON.stringify({ date: '2024-03-05', estimateSize: size }))
+
+const compute = vi.fn(async () => ({ value: { words: 5 }, snapshotRef: {} as object }))
+
+/** As after a start of the app: only what is stored is left. */
+const startApp = () =>
+  createPrefetchValueCache({
     name: 'test',
+    storageKey: 'test',
     cooldownMs: 0,
     prefetchSkipTtlMs: 60_000,
-    empty,
+    empty: { words: 0 },
     compute,
   })
+
+beforeEach(async () => {
+  stubLocalStorage()
+  compute.mockClear()
+  await setSetting('vocab_test_latest', '')
+})
+
+test('a value follows the vocabulary test and keeps its identity', async () => {
+  const snapshotRef = {}
+  compute.mockImplementation(async () => ({ value: { words: 5 }, snapshotRef }))
+  const summary = startApp()
   await summary.prefetch()
-  expect([summary.peek(), await summary.getFresh()]).toEqual([null, empty])
+  expect([summary.peek(), await summary.getFresh()]).toEqual([null, { words: 0 }])
   expect(compute).not.toHaveBeenCalled()
 
-  await setSetting('vocab_test_latest', '{"date":"2024-03-05","estimateSize":8000}')
+  await takeTest(8000)
   const [first, second] = [await summary.getFresh(), await summary.getFresh()]
   expect(first).toEqual({ words: 5 })
   expect(second).toBe(first)
   expect(compute).toHaveBeenCalledTimes(2)
   await summary.prefetch()
   expect(compute).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ['gives the last value at once', () => {}, 5],
+  ['gives none for another test', () => takeTest(9000), 6],
+  ['gives none from before a restore', announceBackupRestored, 6],
+])('the next start %s, and the new one when asked', async (_, change, latest) => {
+  await takeTest(8000)
+  compute.mockImplementation(async () => ({ value: { words: 5 }, snapshotRef: {} }))
+  await startApp().getFresh()
+  await change()
+  compute.mockImplementation(async () => ({ value: { words: 6 }, snapshotRef: {} }))
+  const summary = startApp()
+  expect((await summary.getLatest()).words).toBe(latest)
+  expect((await summary.getFresh()).words).toBe(6)
+  expect((await summary.getLatest()).words).toBe(6)
 })
