@@ -86,12 +86,17 @@ export async function addCard(
   return id!
 }
 
-/** Changes a card's text. The time tells a restore which device has the latest one. */
+/**
+ * Changes a card's text, and resolves with all that was written: the time of the edit tells a restore
+ * which device has the latest text.
+ */
 export async function editCard(
   id: number,
   changes: Partial<Omit<Card, 'id' | keyof SchedulingFields>>,
-): Promise<void> {
-  await db.cards.update(id, { ...changes, editedAt: Date.now() })
+): Promise<Partial<Card>> {
+  const written = { ...changes, editedAt: Date.now() }
+  await db.cards.update(id, written)
+  return written
 }
 
 /** Of all cards, from the index alone: reading whole cards takes far longer. */

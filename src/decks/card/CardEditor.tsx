@@ -152,7 +152,6 @@ function storeEdits(id: number, changesTo: (stored: Card) => Partial<Card> | nul
     const stored = await db.cards.get(id)
     const changes = stored && changesTo(stored)
     if (!changes) throw new Error(`Card ${id} is gone`)
-    await editCard(id, changes)
-    return { ...stored, ...changes }
+    return { ...stored, ...(await editCard(id, changes)) }
   })
 }

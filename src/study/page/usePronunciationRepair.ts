@@ -87,8 +87,7 @@ async function write(
   changes: Partial<Card>,
   onChanged: (card: Card) => void,
 ): Promise<Card> {
-  await editCard(card.id, changes)
-  const changed = { ...card, ...changes }
+  const changed = { ...card, ...(await editCard(card.id, changes)) }
   onChanged(changed)
   return changed
 }
