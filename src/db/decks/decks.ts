@@ -41,15 +41,17 @@ export function ensureDeckForBook(
 }
 
 /**
- * Moves the days of books out of packs and wordbooks that bear the book's title. Former versions put
- * them there, so a restored backup can bring some back.
+ * Moves the days of books out of packs and wordbooks that bear the book's title, and packs out of
+ * books. Former versions put them there, so a restored backup can bring some back.
  */
 export function separateBookDecks(): Promise<void> {
   return db.transaction('rw', db.decks, db.cards, async () => {
     const decks = await getDecks()
     const { byId } = indexDecks(decks)
-    for (const { id, parentId, source } of decks) {
+    for (const { id, name, parentId, source } of decks) {
       const parent = parentId == null ? undefined : byId.get(parentId)
+      if (source === 'import' && parent?.source === 'book') await ensureImportDeckPath(name)
+      if (source === 'book' && !parent) await separatePackCards(id, name)
       if (source !== 'book' || !parent || !isSwitchableDeck(parent)) continue
       // The wordbook may have another name by now.
       const card = await db.cards.where('deckId').equals(id).first()
@@ -58,17 +60,28 @@ export function separateBookDecks(): Promise<void> {
   })
 }
 
+/** The user's own cards are in the decks of a book's days. */
+async function separatePackCards(bookDeckId: number, title: string): Promise<void> {
+  const cards = await db.cards.where({ deckId: bookDeckId }).toArray()
+  const fromPack = cards.filter(({ guid }) => guid)
+  if (fromPack.length === 0) return
+  const changes = { deckId: await ensureImportDeckPath(title) }
+  await db.cards.bulkUpdate(fromPack.map(({ id }) => ({ key: id, changes })))
+}
+
 /** The deck of a book. A pack or a wordbook of that name is none, since it can be deleted alone. */
 export async function findBookRoot(title: string): Promise<Deck | undefined> {
   const namesakes = await db.decks.where('name').equals(title).filter(isTopLevel).toArray()
   return namesakes.find(({ source }) => source === 'book') ?? namesakes.find(isUnmarked)
 }
 
-export function findImportDeck(path: string): Promise<Deck | undefined> {
-  return db.decks.where('name').equals(path).first()
+/** The deck of a card pack's "::" path. A book's deck or an own wordbook of that name is none. */
+export async function findImportDeck(path: string): Promise<Deck | undefined> {
+  const namesakes = await db.decks.where('name').equals(path).toArray()
+  return namesakes.find(({ source }) => source === 'import') ?? namesakes.find(isUnmarked)
 }
 
-/** The deck of a card pack's "::" path and those above it; a deck of that name is used as it is. */
+/** The deck of a card pack's "::" path and those above it, made when missing. */
 export function ensureImportDeckPath(path: string): Promise<number> {
   return db.transaction('rw', db.decks, async () => {
     const parts = path.split('::')
@@ -76,15 +89,13 @@ export function ensureImportDeckPath(path: string): Promise<number> {
     for (let length = 1; length <= parts.length; length++) {
       const name = parts.slice(0, length).join('::')
       const known = await findImportDeck(name)
-      parentId =
-        known?.id ??
-        (await db.decks.add({
-          name,
-          description: '从 Anki 卡包导入',
-          source: 'import',
-          createdAt: Date.now(),
-          ...(parentId !== undefined && { parentId }),
-        }))
+      const id = await ensureDeck(
+        { name, description: '从 Anki 卡包导入', source: 'import', ...(parentId && { parentId }) },
+        ({ id }) => id === known?.id,
+      )
+      // Former versions put the parts of a pack below a book of that name.
+      if (parentId && known && known.parentId !== parentId) await updateDeck(id, { parentId })
+      parentId = id
     }
     return parentId!
   })
@@ -100,17 +111,17 @@ async function ensureBookRoot(title: string): Promise<number> {
 }
 
 async function ensureDeck(
-  deck: Pick<NewRecord<Deck>, 'name' | 'source' | 'parentId'>,
+  deck: Pick<NewRecord<Deck>, 'name' | 'source' | 'parentId'> & { description?: string },
   isWanted: (deck: Deck) => boolean = () => true,
 ): Promise<number> {
   const known = await db.decks.where('name').equals(deck.name).filter(isWanted).first()
-  if (!known) return db.decks.add({ ...deck, description: '', createdAt: Date.now() })
+  if (!known) return db.decks.add({ description: '', ...deck, createdAt: Date.now() })
   // Studying would pass them over.
   if (deck.source && isUnmarked(known)) await updateDeck(known.id, { source: deck.source })
   return known.id
 }
 
 /** Decks of former versions may not say where they come from. */
-function isUnmarked({ source }: Deck): boolean {
+export function isUnmarked({ source }: Deck): boolean {
   return !source || source === 'manual'
 }

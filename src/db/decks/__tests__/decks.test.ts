@@ -15,12 +15,14 @@ import {
   db,
   ensureArchivedDeck,
   ensureDeckForBook,
+  ensureImportDeckPath,
   getAllDeckStats,
   getDeckDepth,
   getDescendantDeckIds,
   getDisplayName,
   getParentName,
   isCardDue,
+  isSwitchableDeck,
   normalizeSelectedDeckId,
   rateCard,
   resolveRootDeckId,
@@ -194,6 +196,31 @@ test.each([
   expect(await getDescendantDeckIds(7)).toEqual([8])
   expect(await getDescendantDeckIds(made.parentDeckId)).toContain(50)
   expect(await getDescendantDeckIds(1)).toEqual([2, 51])
+})
+
+test.each([
+  ['book', 'book'],
+  ['wordbook', 'custom'],
+] as const)('a pack has a deck of its own beside a %s of that name', async (_, source) => {
+  await db.decks.update(7, { source })
+  const unit = await ensureImportDeckPath('Words::Pack')
+  expect(await ensureImportDeckPath('Words::Pack')).toBe(unit)
+  const pack = await ensureImportDeckPath('Words')
+  expect(await getDescendantDeckIds(pack)).toEqual([unit])
+  expect(await getDescendantDeckIds(7)).toEqual([8])
+  expect(isSwitchableDeck((await db.decks.get(pack))!)).toBe(true)
+})
+
+test("a pack that was put into a book's deck gets its own", async () => {
+  await db.decks.bulkAdd([deck(50, 'Novel::Unit', 1, 'import')])
+  const own = await addCard(1, 'own', '')
+  const packed = await addCard(1, 'packed', '', { guid: 'a#0' })
+  await separateBookDecks()
+  expect(await getDescendantDeckIds(1)).toEqual([2])
+  const pack = (await db.cards.get(packed))!.deckId
+  expect(await db.decks.get(pack)).toMatchObject({ name: 'Novel', source: 'import' })
+  expect(await getDescendantDeckIds(pack)).toEqual([50])
+  expect(await db.cards.get(own)).toMatchObject({ deckId: 1 })
 })
 
 test('decks made on demand are made once', async () => {

@@ -107,6 +107,32 @@ test('a wordbook that the other device deleted stays here, with what was studied
   })
 })
 
+test('a book, a pack and a wordbook of one name come back as three decks', async () => {
+  const sources = ['book', 'import', 'custom'] as const
+  const addDecks = async () => {
+    for (const [id, source] of sources.entries()) {
+      const deckId = await db.decks.add({ name: 'Emma', description: '', createdAt: id, source })
+      await db.cards.add(makeCard({ id: id + 1, deckId, front: source }))
+    }
+  }
+  await addDecks()
+  const readDecks = async () => {
+    const decks = await db.decks.toArray()
+    const cards = await db.cards.toArray()
+    return cards.map(({ front, deckId }) => [front, decks.find(({ id }) => id === deckId)?.source])
+  }
+  const file = await exportFile()
+  for (const kept of sources) {
+    await wipeDatabase()
+    await db.decks.add({ name: 'Emma', description: '', createdAt: 9, source: kept })
+    for (const _ of ['once', 'again']) {
+      await restoreFile(file)
+      expect(await readDecks()).toEqual(sources.map((source) => [source, source]))
+      expect(await db.decks.count()).toBe(3)
+    }
+  }
+})
+
 test.each([
   ['of the backup', ['studied', 'edited']],
   ['of this device', ['edited', 'studied']],

@@ -1,4 +1,4 @@
-import { type Deck, db } from '../../../db/database'
+import { type Deck, db, isUnmarked } from '../../../db/database'
 import { ancestorsOf, type DeckIndex, fullDeckPath, indexDecks } from '../../../db/decks/deckPaths'
 import { type BackupCardEntry, pickFields } from '../backupFormat'
 
@@ -16,10 +16,7 @@ export async function mergeDeckTree(backupDecks: Deck[]): Promise<MergedDecks> {
   const unmatched: Deck[] = []
   const backupIndex = indexDecks(backupDecks.filter(({ id }) => id != null))
   for (const deck of backupIndex.byId.values()) {
-    const namesakes = existing.get(pathKeyOf(deck, backupIndex)) ?? []
-    // Decks may share a path; their creation time tells them apart in a repeated restore.
-    const match =
-      namesakes.find(({ createdAt }) => createdAt === deck.createdAt) ?? namesakes.at(-1)
+    const match = findNamesake(deck, existing.get(pathKeyOf(deck, backupIndex)) ?? [])
     if (match) deckIds.set(deck.id, match.id)
     else unmatched.push(deck)
   }
@@ -72,6 +69,15 @@ export async function removeEmptiedDecks(
     addedIds.delete(deckIds.get(id)!)
     deckIds.delete(id)
   }
+}
+
+/** A book, a card pack and a wordbook of one name have a deck each. */
+function findNamesake(deck: Deck, namesakes: Deck[]): Deck | undefined {
+  const ofItsKind = namesakes.filter(({ source }) => source === deck.source)
+  const unmarked = namesakes.filter((other) => isUnmarked(deck) || isUnmarked(other))
+  const candidates = ofItsKind.length > 0 ? ofItsKind : unmarked
+  // Decks may share a path; their creation time tells them apart in a repeated restore.
+  return candidates.find(({ createdAt }) => createdAt === deck.createdAt) ?? candidates.at(-1)
 }
 
 /** Only wordbooks can be renamed. */
