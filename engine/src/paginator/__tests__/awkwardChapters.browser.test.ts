@@ -72,6 +72,32 @@ test.each([
   }
 })
 
+test.each([
+  ['a poem', `<div class="placed" style="top: 50px; left: 20px">A poem</div>${prose('b', 1)}`],
+  [
+    'a page number',
+    `<p>Some <span class="placed" style="left: 92%">[12]</span> ${prose('b', 1)}</p>`,
+  ],
+])(
+  '%s placed on the printed page stands beside its neighbours, on none of them',
+  async (_, body) => {
+    const { doc } = await show(
+      `${prose('a', 9)}<section>${body}</section>`,
+      '.placed { position: absolute }',
+    )
+    const placed = doc.querySelector('.placed')!.getBoundingClientRect()
+    const lines = doc.createRange()
+    lines.selectNodeContents(doc.querySelector('#b0')!)
+    const [next] = lines.getClientRects()
+    expect(Math.floor(placed.left / 380)).toBe(Math.floor(next!.left / 380))
+    const covered = [...lines.getClientRects()].filter(
+      ({ left, right, top, bottom }) =>
+        left < placed.right && right > placed.left && top < placed.bottom && bottom > placed.top,
+    )
+    expect(covered).toEqual([])
+  },
+)
+
 const table = (columns: number) =>
   `<table><tr>${'<td>unbreakable</td>'.repeat(columns)}</tr></table>`
 const formula = (terms: number, display: string) =>

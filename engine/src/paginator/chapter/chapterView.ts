@@ -18,6 +18,7 @@ import { getDirection, type Writing } from './direction'
 import { answerBookQueries, type BookQuery, findBookQueries } from './mediaQueries'
 import { limitMediaSize } from './mediaSize'
 import { keepMarginsInside } from './negativeMargins'
+import { returnPlacedText } from './placedText'
 import { fitWideBlocks } from './wideBlocks'
 
 declare global {
@@ -139,6 +140,7 @@ export class ChapterView {
     runOptional(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
     this.#writing = getDirection(doc)
+    runOptional(() => returnPlacedText(doc))
     runOptional(() => normalizeParagraphSpacing(doc))
     if (!this.#writing.vertical) runOptional(() => keepMarginsInside(doc))
     return doc
