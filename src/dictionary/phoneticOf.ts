@@ -13,7 +13,7 @@ export function phoneticOf(word: string, { allEntries, pronByHeadword }: Sounded
 }
 
 /** Whether two spellings differ only in what print adds, as "good-night" and "goodnight" do. */
-export function sameLetters(a: string, b: string): boolean {
+function sameLetters(a: string, b: string): boolean {
   const [lettersOfA, lettersOfB] = [a, b].map((word) => foldAlnum(word).replaceAll(' ', ''))
   return lettersOfA === lettersOfB
 }

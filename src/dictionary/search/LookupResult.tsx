@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { containsHan } from '../../utils/text/containsHan'
 import type { DictLookupResult, WordSuggestion } from '../dictionaryClient'
-import { cleanPhonetic, definitionsByPos } from '../glossLines'
+import { definitionsByPos } from '../glossLines'
+import { phoneticOf } from '../phoneticOf'
 import { DictionaryEntryBody } from './DictionaryEntryBody'
 import { DictionaryEntryHeader } from './DictionaryEntryHeader'
 import { SuggestionList } from './WordLists'
@@ -16,13 +17,11 @@ interface LookupResultProps {
 
 /** Opens with the first headword found, which is the typed form itself whenever that has an entry. */
 export function LookupResult({ query, result, suggestions, onLookUp }: LookupResultProps) {
-  const { allEntries, pronByHeadword } = result
+  const { allEntries } = result
   const [activeHeadword, setActiveHeadword] = useState<string>()
   const shown = allEntries.find(({ headword }) => headword === activeHeadword) ?? allEntries[0]
   const word = shown?.headword ?? query
-  const phonetic =
-    cleanPhonetic(shown?.entry.p) ||
-    cleanPhonetic(pronByHeadword[word.toLowerCase()] ?? pronByHeadword[query.toLowerCase()])
+  const phonetic = phoneticOf(word, result) || phoneticOf(query, result)
 
   return (
     <>
