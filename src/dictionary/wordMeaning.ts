@@ -1,5 +1,6 @@
 import { CORE_POS } from '../utils/text/posText'
 import {
+  type GlossLine,
   glossLines,
   groupLines,
   type PosGroup,
@@ -29,11 +30,12 @@ interface Sense extends Omit<PosGroup, 'definitions'> {
 
 /** Their form in -s is mostly "he makes"; that of every other word is a plural first. */
 const VERBS_IN_S = new Set(
-  `amount be bear begin break burn call care catch come cost cover deal die do drag employ fall feed feel
-  fill find flow get give go have help hide hold hurt keep kill know last lead lie lift live look love make
-  mean meet move need nod open pay play produce put reach refuse return ride rise run say see seem show
-  sink sit sleep smell sound spread stand start stay stir stop strike suit suspect swim take talk tell
-  think throw turn wait want yield`.split(/\s+/),
+  `amount be bear beat begin break burn call care carry catch come cost cover cut deal die do drag
+  draw employ fall feed feel fill find flow get give go have help hide hit hold hurt keep kill
+  know last lead lie lift live look love make mean meet move need nod open pass pay play produce
+  push put raise reach refuse return ride rise run say see seem show sink sit sleep smell sound
+  spread stand start stay stir stop strike suit suspect swim swing take talk tell think throw
+  travel try turn wait want yield`.split(/\s+/),
 )
 
 /** Parts of speech that an ending doesn't tell apart. */
@@ -57,12 +59,14 @@ export function wordMeaning(
   const { form = written.toLowerCase(), allEntries } = found
   const own = allEntries.find(({ headword }) => headword.toLowerCase() === form)
   const bases = allEntries.filter((entry) => entry !== own)
+  const notes = own ? glossLines(own.entry).filter(({ isNote }) => isNote) : []
   const { isBaseFirst, senses: ownSenses } = readAsWritten(own, written)
-  const baseSenses = expectedSenses(bases, form)
+  const baseSenses = expectedSenses(bases, form, notes)
 
   const [first] = ownSenses
   // The entry of "called" only says with which of its senses "call" begins there.
-  const isMereForm = isBaseFirst || (/^v[it]?\.$/.test(first?.pos ?? '') && !isVerb(form))
+  const ordersVerb = first && isVerbSense(first) && !isVerb(form) && baseSenses.some(isVerbSense)
+  const isMereForm = isBaseFirst || ordersVerb
   const main = (isMereForm && baseSenses[0]?.source) || first?.source || bases[0] || own
   if (!main) return null
   const senses = isBaseFirst ? [...baseSenses, ...ownSenses] : [...ownSenses, ...baseSenses]
@@ -100,13 +104,14 @@ function isAboutName({ text }: Sense, name: Sense): boolean {
   return text.includes('人名') || [...name.text].some((character) => text.includes(character))
 }
 
-/** The senses that the form's ending leads to, the likeliest part of speech of each base first. */
-function expectedSenses(bases: DictHeadwordEntry[], form: string): Sense[] {
+/** The senses that the form's ending and notes lead to, the likeliest part of speech of each base first. */
+function expectedSenses(bases: DictHeadwordEntry[], form: string, notes: GlossLine[]): Sense[] {
   return bases.flatMap((base) => {
+    const headword = base.headword.toLowerCase()
+    const noted = notes.filter(({ text }) => text.toLowerCase().startsWith(`${headword}的`))
+    const expected = new Set([...usualPos(form, headword), ...noted.map(({ pos }) => pos)])
     const senses = sensesOf(base)
-    return usualPos(form, base.headword.toLowerCase()).flatMap((usual) =>
-      senses.filter(({ pos }) => familyOf(pos) === usual),
-    )
+    return [...expected].flatMap((pos) => senses.filter((sense) => familyOf(sense.pos) === pos))
   })
 }
 
@@ -165,6 +170,10 @@ function groupSenses(senses: Sense[]): SenseCandidateGroup[] {
     group.examples.push(example)
   }
   return Array.from(groups.values(), ({ parts, ...group }) => group)
+}
+
+function isVerbSense({ pos }: Sense): boolean {
+  return /^v[it]?\.$/.test(pos)
 }
 
 function familyOf(pos: string): string {
