@@ -5,8 +5,6 @@ import { type SenseCandidateGroup, splitTextExamples } from './glossLines'
 import { phoneticOf } from './phoneticOf'
 import { type WordMeaning, wordMeaning } from './wordMeaning'
 
-export type { SenseCandidateGroup }
-
 /** Lookups sent to the worker together: waiting for each answer in turn takes many times as long. */
 const LOOKUPS_AT_ONCE = 250
 

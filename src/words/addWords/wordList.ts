@@ -1,9 +1,6 @@
 import type { SenseSelection } from '../../db/database'
-import {
-  type LookedUpWord,
-  lookupWordWithPhonetic,
-  type SenseCandidateGroup,
-} from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
+import { type LookedUpWord, lookupWordWithPhonetic } from '../../dictionary/senseCandidates'
 
 /** A failed lookup counts as a word that the dictionary lacks. */
 export function lookUpWord(word: string): Promise<LookedUpWord> {

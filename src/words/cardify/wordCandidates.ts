@@ -1,5 +1,6 @@
 import type { StagedWord } from '../../db/database'
-import { prefetchCandidates, type SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
+import { prefetchCandidates } from '../../dictionary/senseCandidates'
 
 /** By staged word; one that the dictionary lacks has an empty list. */
 export type WordCandidates = ReadonlyMap<number, SenseCandidateGroup[]>

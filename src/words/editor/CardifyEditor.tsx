@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { StudyHeadCard } from '../../cards/face/StudyHeadCard'
 import { type CardLinkInfo, normalizeSentence, pronunciationFileName } from '../../db/database'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { Spinner } from '../../ui/controls/Progress'
 import { CardifyPickBar } from './CardifyPickBar'

@@ -1,5 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { scrollBehavior } from '../../utils/mediaPreferences'

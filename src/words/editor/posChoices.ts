@@ -1,5 +1,5 @@
 import { POS_OPTIONS } from '../../db/database'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
 
 export interface PosChoice {
   /** Such as "n.". */

@@ -1,5 +1,5 @@
 import { normalizeSentence, POS_OPTIONS } from '../../db/database'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
 import { isRecord, parseJson, textOrEmpty } from '../../utils/json'
 import { type CardifyDraft, type ChosenSense, type DraftSense, isEmptyDraft } from './cardifyDrafts'
 

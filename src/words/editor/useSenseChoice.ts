@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { StagedWord } from '../../db/database'
-import type { SenseCandidateGroup } from '../../dictionary/senseCandidates'
+import type { SenseCandidateGroup } from '../../dictionary/glossLines'
 import { type ChosenSense, loadCardifyDraft, saveCardifyDraft } from './cardifyDrafts'
 import {
   buildCardifyState,
