@@ -1,7 +1,7 @@
 import { CardTurn, type TurnCards, type TurnDirection } from './card-turn'
 import { drawMarks } from './cards/cardMarks'
 import { columnCount, columnRange } from './cards/chapterColumns'
-import { makeCard, makeWarmCard, stampOf, type WarmCard } from './cards/pageCard'
+import { makeCard, makeWarmCard, setHidden, stampOf, type WarmCard } from './cards/pageCard'
 import type { CardGestureProvider } from './cards/provider'
 import type { ColumnCard } from './column-clone'
 import { clamp } from './shared/clamp'
@@ -237,7 +237,7 @@ export class CardGestureLayer {
     if (warm && warm.__nuvikStamp !== stampOf(doc, range, geometry)) warm.remove()
     const card = warm?.isConnected ? warm : makeCard(doc, range, geometry)
     if (!card) return null
-    card.style.visibility = ''
+    setHidden(card, false)
     card.style.left = `${this.#screenX()}px`
     this.#cards.push(card)
     return card

@@ -205,6 +205,17 @@ test('cards made in advance serve the next turn, in another layer too, until the
   expect(cards()).not.toContain(stale)
 })
 
+test('cards made in advance stay out of sight in books that reset what their text inherits', async () => {
+  const { provider, doc, cards } = await openChapter()
+  const header = doc.querySelector('p')!
+  header.style.cssText = 'all: initial; display: block'
+  new CardGestureLayer(provider).prewarm()
+  vi.advanceTimersByTime(200)
+  expect(cards()).toHaveLength(2)
+  const { left, top } = header.getClientRects()[0]!
+  expect(doc.elementFromPoint(left + 5, top + 5)).toBe(header)
+})
+
 test('cards follow a change of spacing that keeps the number of pages', async () => {
   const chapter = await openChapter()
   const layer = new CardGestureLayer(chapter.provider)

@@ -29,8 +29,14 @@ export function makeWarmCard(doc: Document, range: Range, geometry: CardGeometry
   const stamp = stampOf(doc, range, geometry)
   const card = makeCard(doc, range, geometry)
   if (!card) return null
-  card.style.visibility = 'hidden'
+  setHidden(card, true)
   return Object.assign(card, { __nuvikStamp: stamp })
+}
+
+/** Clipped too, because books that reset what their text inherits would make it visible again. */
+export function setHidden({ style }: ColumnCard, isHidden: boolean): void {
+  style.visibility = isHidden ? 'hidden' : ''
+  style.clipPath = isHidden ? 'inset(50%)' : ''
 }
 
 /**
