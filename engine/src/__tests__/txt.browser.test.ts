@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import type { EngineBook } from '../shared/book'
+import { spokenTextsOf } from '../tts/spokenTexts'
 import { makeTxtBook } from '../txt'
 
 const frames: HTMLIFrameElement[] = []
@@ -53,6 +54,27 @@ test('a plain text book', async () => {
   expect(book.resolveCFI!('epubcfi(/6/40!/4)')).toBeUndefined()
   expect(await book.resolveHref('txt-2')).toMatchObject({ index: 2 })
   expect(await book.resolveHref('txt-2#x')).toBeNull()
+})
+
+test('a title made from the first line stands in the contents only', async () => {
+  const chapter = {
+    title: '“Seven!” said…',
+    titleIsExcerpt: true,
+    paragraphs: ['“Seven!” said he.'],
+  }
+  const book = await open({ chapters: [chapter] })
+  expect(book.toc?.[0]?.label).toBe(chapter.title)
+  const doc = await show(book, 0)
+  expect(doc.querySelector('h1')!.getClientRects()).toHaveLength(0)
+  // Places count the heading, and some of former versions lie in it.
+  for (const [cfi, text] of [
+    ['epubcfi(/6/2!/4/4/1:1)', '“Seven!” said he.'],
+    ['epubcfi(/6/2!/4/2/1:3)', chapter.title],
+  ] as const) {
+    const range = (book.resolveCFI!(cfi)!.anchor as (doc: Document) => Range)(doc)
+    expect(range.startContainer.textContent).toBe(text)
+  }
+  expect(spokenTextsOf(doc).map(({ node }) => node.data)).toEqual(chapter.paragraphs)
 })
 
 test('a URL serves a chapter until it is unloaded', async () => {

@@ -30,11 +30,17 @@ export function chapterMarkup(
     ...styles.map((css) => `<style>${css}</style>`),
     '</head>',
     isArticle ? '<body class="nuvik-article">' : '<body>',
-    isArticle ? `<h1 class="${titleSize(title)}">` : '<h1>',
+    headingTag(chapter, isArticle),
     `${escapeHtml(title)}</h1>`,
     ...(chapter.paragraphs ?? []).map((text) => `<p>${markTargetWords(text, markForms)}</p>`),
     `${endBlock}</body></html>`,
   ].join('')
+}
+
+/** A hidden heading keeps its text, in which places of former versions may lie. */
+function headingTag({ title = '', titleIsExcerpt }: TxtChapter, isArticle: boolean): string {
+  if (titleIsExcerpt) return '<h1 hidden>'
+  return isArticle ? `<h1 class="${titleSize(title)}">` : '<h1>'
 }
 
 function titleSize(title: string): string {

@@ -8,6 +8,8 @@ interface TxtPayload {
 
 export interface TxtChapter {
   title?: string
+  /** The title repeats the first line of the text, so only the contents show it. */
+  titleIsExcerpt?: boolean
   paragraphs?: string[]
 }
 

@@ -29,14 +29,7 @@ function buildTxtBookPayload({ meta, data, kind, article }: OpenBook) {
   return {
     ruleVersion,
     title: meta.title.trim() || chapters[0]?.title || 'Untitled',
-    chapters: chapters.map(({ title, start, end, bodyStart, paragraphs, synthetic }) => ({
-      title,
-      start,
-      end,
-      bodyStart,
-      paragraphs,
-      synthetic,
-    })),
+    chapters,
     articleEnd: article?.targetCount ? articleEndOf(article, paragraphs()) : undefined,
     layout: isArticle ? 'article' : undefined,
   }

@@ -4,10 +4,13 @@ import {
   type ChapterHeading,
   findChapterHeadings,
   findContentsRegion,
+  NUMBER_WORDS,
+  NUMERALS,
   splitTxtLines,
+  type TxtLine,
 } from './headings'
 import { splitTxtParagraphs, type TxtFoldStyle } from './paragraphs'
-import { TXT_RULE_VERSION, type TxtRuleVersion } from './ruleVersion'
+import { FIRST_TXT_RULES, TXT_RULE_VERSION, type TxtRuleVersion } from './ruleVersion'
 
 export { decodeBookText } from './decode'
 
@@ -29,6 +32,8 @@ interface TxtChapter {
   paragraphs: string[]
   /** The text has no headings, so the chapter was cut by length or is the whole of it. */
   synthetic: boolean
+  /** The title is only the beginning of the text, made up for the table of contents. */
+  titleIsExcerpt: boolean
 }
 
 interface TxtTocEntry {
@@ -63,7 +68,7 @@ export function parseTxtBook(source: string, options: TxtParseOptions = {}): Txt
     ruleVersion: options.ruleVersion ?? TXT_RULE_VERSION,
   }
   const { text, warnings, pgStripped } = cleanTxtText(source)
-  const headings = findBodyHeadings(text, warnings)
+  const headings = findBodyHeadings(text, rules, warnings)
 
   let chapters: TxtChapter[]
   if (headings[0]) {
@@ -80,10 +85,10 @@ export function parseTxtBook(source: string, options: TxtParseOptions = {}): Txt
 }
 
 /** The headings outside a printed table of contents. */
-function findBodyHeadings(text: string, warnings: string[]): ChapterHeading[] {
+function findBodyHeadings(text: string, rules: Rules, warnings: string[]): ChapterHeading[] {
   const lines = splitTxtLines(text)
-  const candidates = findChapterHeadings(lines)
-  const region = findContentsRegion(lines, candidates)
+  const { candidates, style } = findCandidates(lines, rules)
+  const region = findContentsRegion(lines, candidates, style)
   warnings.push(region ? `toc-region-excluded:${region.foundBy}` : 'toc-region-undetected')
   if (!region) return candidates
   const headings = candidates.filter(({ start }) => start < region.start || start >= region.end)
@@ -92,13 +97,22 @@ function findBodyHeadings(text: string, warnings: string[]): ChapterHeading[] {
   return headings
 }
 
+/** Numbers in words and Chinese headings only count in a text that has no plainer ones. */
+function findCandidates(lines: TxtLine[], { ruleVersion }: Rules) {
+  for (const style of ruleVersion === FIRST_TXT_RULES ? [] : [NUMERALS, NUMBER_WORDS]) {
+    const candidates = findChapterHeadings(lines, style)
+    if (candidates.some(({ trimmed }) => style.isNumbered(trimmed))) return { candidates, style }
+  }
+  return { candidates: findChapterHeadings(lines, NUMERALS), style: NUMERALS }
+}
+
 function buildHeadingChapters(text: string, headings: ChapterHeading[], rules: Rules) {
   const chapters = headings.map((heading, at): TxtChapter => {
     const end = headings[at + 1]?.start ?? text.length
     const bodyStart = Math.min(heading.end + 1, text.length)
     const paragraphs = splitTxtParagraphs(text.slice(bodyStart, end), rules.foldStyle)
     const { trimmed: title, start } = heading
-    return { title, start, end, bodyStart, paragraphs, synthetic: false }
+    return { title, start, end, bodyStart, paragraphs, synthetic: false, titleIsExcerpt: false }
   })
   const front = text.slice(0, headings[0]?.start)
   if (front.trim()) chapters.unshift({ ...wholeTextChapter(front, rules), synthetic: false })
@@ -112,11 +126,9 @@ function buildPseudoChapters(text: string, rules: Rules): TxtChapter[] {
     const start = next
     const end = start + paragraphs.join('\n\n').length
     next = end + 2
-    const title =
-      rules.chapterTitle === 'book-title'
-        ? rules.fallbackTitle
-        : shortParagraphTitle(paragraphs[0]!)
-    return { title, start, end, bodyStart: start, paragraphs, synthetic: true }
+    const titleIsExcerpt = rules.chapterTitle === 'first-paragraph'
+    const title = titleIsExcerpt ? shortParagraphTitle(paragraphs[0]!) : rules.fallbackTitle
+    return { title, start, end, bodyStart: start, paragraphs, synthetic: true, titleIsExcerpt }
   })
 }
 
@@ -149,5 +161,6 @@ function wholeTextChapter(text: string, { fallbackTitle, foldStyle }: Rules): Tx
     bodyStart: 0,
     paragraphs: splitTxtParagraphs(text, foldStyle),
     synthetic: true,
+    titleIsExcerpt: false,
   }
 }

@@ -8,6 +8,7 @@ export function ownTextFilter(node: Node): number {
   if (!isElement(node)) return NodeFilter.FILTER_ACCEPT
   const silent =
     /^(?:script|style)$/i.test(node.tagName) ||
+    node.hasAttribute('hidden') ||
     INSERTED.some((className) => node.classList.contains(className))
   return silent ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
 }

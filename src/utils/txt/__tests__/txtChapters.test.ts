@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import type { TxtRuleVersion } from '../ruleVersion'
 import { parseTxtBook } from '../txtChapters'
 
 const PROSE = 'It was the best of times, it was the worst of times, it was the age of wisdom.'
-const titlesOf = (text: string) =>
-  parseTxtBook(text, { fallbackTitle: ' Book ' }).chapters.map(({ title }) => title)
+const titlesOf = (text: string, ruleVersion?: TxtRuleVersion) =>
+  parseTxtBook(text, { fallbackTitle: ' Book ', ruleVersion }).chapters.map(({ title }) => title)
 
 test.each([
   ['a heading needs a blank line above', 'Intro\nCHAPTER I\nText', ['Book']],
@@ -12,7 +13,6 @@ test.each([
     'Intro\n\nChapter 12. The Storm\nText',
     ['Book', 'Chapter 12. The Storm'],
   ],
-  ['numbers in words make no heading', 'PART ONE\n\nText', ['Book']],
   ['numeral letters do', 'Part mid\r\rEpilogue.\r\nText', ['Part mid', 'Epilogue.']],
   [
     'entries with dot leaders stay in the front matter',
@@ -35,6 +35,23 @@ test.each([
   expect(titlesOf(text)).toEqual(titles)
 })
 
+test.each([
+  [
+    'numbers in words',
+    `CONTENTS\n\nChapter One\n\nChapter Twenty-Two: Calm\n\nChapter One\n\n${PROSE}\n\nPart one of it\n\nChapter Twenty-Two: Calm\n\n${PROSE}`,
+    ['Book', 'Chapter One', 'Chapter Twenty-Two: Calm'],
+  ],
+  [
+    'Chinese headings, without blank lines',
+    '目录\n序章\n第一章 雨夜\n第12章归来\n序章\n　　雨很大。\n第一章 雨夜\n　　“谁？”\n第一章里他写道，没有人。\n第12章归来\n　　天亮了。',
+    ['Book', '序章', '第一章 雨夜', '第12章归来'],
+  ],
+])('%s count without numerals, but not in books from before', (_, text, titles) => {
+  expect(titlesOf(text)).toEqual(titles)
+  expect(titlesOf(text, 'txt-rules-1')).toEqual(['Book'])
+  expect(titlesOf(`Chapter 1\n\n${text}`)).toEqual(['Chapter 1'])
+})
+
 test('a printed table of contents starts no chapters', () => {
   const text = `CONTENTS\n\nChapter 1\n\nChapter 2\n\nChapter 1\n\n${PROSE}\n\nChapter 2\nEnd`
   const { chapters, toc, warnings } = parseTxtBook(text)
@@ -54,7 +71,8 @@ test('a printed table of contents starts no chapters', () => {
 test('a long text without headings is cut by length', () => {
   const { chapters, text } = parseTxtBook(Array(120).fill(PROSE).join('\n\n'))
   expect(chapters.map(({ paragraphs }) => paragraphs.length)).toEqual([52, 52, 16])
-  expect(chapters[1]).toMatchObject({ title: 'It was the best of times, it…', synthetic: true })
+  const title = 'It was the best of times, it…'
+  expect(chapters[1]).toMatchObject({ title, titleIsExcerpt: true, synthetic: true })
   expect(chapters[2]?.end).toBe(text.length)
 })
 
