@@ -18,7 +18,7 @@ import {
   regularInflection,
 } from './inflections.ts'
 import type { Lexicon, LexiconEntry } from './lexicon.ts'
-import { CONTRACTIONS, FREE_COMBINATIONS } from './lists.ts'
+import { CONTRACTIONS, FREE_COMBINATIONS, OWN_WORDS } from './lists.ts'
 import { CMU_WORDS } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
 import { explainReferences } from './references.ts'
@@ -65,12 +65,26 @@ export function buildEntries(sources: Sources): Entry[] {
     if (entry) entries.set(word, entry)
   }
   explainReferences(entries)
+  shareExamplesOfForms(entries, sources.lexicon)
   for (const [spelling, meaning] of CONTRACTIONS) {
     const word = spelling.toLowerCase()
     const t = `abbr. ${meaning.replace('; ', ' 或 ')} 的缩写`
     entries.set(word, { word, spelling, p: sources.transcribe(word), t, lines: [] })
   }
   return [...entries.values()].sort((a, b) => compareText(a.word, b.word))
+}
+
+/** "Hand" shows the noun; an example of the mere form "handed" shows how its verb is used. */
+function shareExamplesOfForms(entries: Map<string, Entry>, lexicon: Lexicon): void {
+  for (const [form, { formOf = '', parts, example }] of lexicon) {
+    const base = entries.get(formOf.toLowerCase())
+    const [note] = entries.get(form)?.lines ?? []
+    const line = base?.lines.find(({ pos }) => pos.startsWith(note!.pos[0]!))
+    if (!base || !line || !example || parts.length > 0) continue
+    const examples: { pos?: string }[] = JSON.parse(base.x ?? '[]')
+    if (examples.some(({ pos }) => pos === line.pos)) continue
+    base.x = JSON.stringify([...examples, { pos: line.pos, ...example }])
+  }
 }
 
 /** Transcriptions for the inflected forms that have no entry of their own. */
@@ -124,9 +138,10 @@ function lexiconContent(own: LexiconEntry, glossed: GlossedWord, sources: Source
     parts: [main],
     example,
   } = own
+  const senses = layOutLexiconEntry(own, glossed, sources.everydayTerms)
   const note = lexiconNote(own, sources)
   return {
-    lines: [...layOutLexiconEntry(own, glossed, sources.everydayTerms), ...(note ? [note] : [])],
+    lines: note ? placeNote(note, senses, !!own.formOf) : senses,
     // The screens show the first item of a list with the first sense.
     x: main && example && JSON.stringify([{ pos: main.pos, ...example }]),
   }
@@ -142,16 +157,20 @@ function sourceContent(
     ? isWordKept(word, record, glosses, sources)
     : isPhraseKept(word, glosses, sources)
   if (!isKept) return undefined
-  const lines = layOutGlosses(glossed, sources.plainness)
-  const note = chooseInflectionNote(word, lines.length > 0, sources)
-  // Such a form is mostly that, and what the source says of it besides is rare.
-  if (note) lines.unshift(note)
+  const senses = layOutGlosses(glossed, sources.plainness)
+  const note = sourceNote(word, sources)
+  const isForm = !!note && isMostlyForm(word, note, senses.length > 0, sources)
   return {
-    lines,
+    lines: note && (isForm || senses.length > 0) ? placeNote(note, senses, isForm) : senses,
     // A suggestion shows `pos` before the first line, which mostly names its own.
-    pos: lemma && lines.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
-    x: exampleOf(word, lines, sources.wordnet),
+    pos: lemma && !isForm && senses.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
+    x: isForm ? undefined : exampleOf(word, senses, sources.wordnet),
   }
+}
+
+/** An entry begins with what the word mostly is in books: a form of another one, or its own senses. */
+function placeNote(note: GlossLine, senses: GlossLine[], isMostlyForm: boolean): GlossLine[] {
+  return isMostlyForm ? [note, ...senses] : [...senses, note]
 }
 
 /** The source writes many names small, and others all in capitals. */
@@ -208,36 +227,50 @@ function isIrregularForm(word: string, inflection: Inflection | undefined): bool
   return !!inflection && !inflection.isRegular && lemmaCandidates(word).includes(inflection.lemma)
 }
 
-/** The lexicon says itself which forms lead to their lemma. */
-function lexiconNote({ spelling, formOf, place }: LexiconEntry, { inflections }: Sources) {
-  if (!formOf) return undefined
+/** The lexicon names the lemma of a form that is mostly nothing else; that of others is found here. */
+function lexiconNote({ spelling, formOf, place }: LexiconEntry, sources: Sources) {
   const form = spelling.toLowerCase()
-  const lemma = formOf.toLowerCase()
-  const known = inflections.get(form)
-  const inflection = known?.lemma === lemma ? known : regularInflection(form, lemma)
-  if (!inflection) {
-    throw new Error(`${place}: irregularForms.txt has to say which form "${form}" is of "${lemma}"`)
+  const lemmas = formOf ? [formOf.toLowerCase()] : lemmasOfOwnWord(form, sources)
+  const known = sources.inflections.get(form)
+  // A "gardener" is no comparative.
+  const canBeRegular = formOf || /(?:[^s]s|ed|ing)$/.test(form)
+  const inflection =
+    known && lemmas.includes(known.lemma)
+      ? known
+      : canBeRegular && lemmas.map((lemma) => regularInflection(form, lemma)).find(Boolean)
+  if (formOf && !inflection) {
+    throw new Error(
+      `${place}: irregularForms.txt has to say which form "${form}" is of "${formOf}"`,
+    )
   }
-  return inflectionNote(inflection)
+  return inflection ? inflectionNote(inflection) : undefined
 }
 
-/** Only where the lemma is the better answer. */
-function chooseInflectionNote(word: string, hasSenses: boolean, sources: Sources) {
-  const { inflections, wordnet, ranks, lexicon } = sources
+function lemmasOfOwnWord(form: string, { lexicon }: Sources): string[] {
+  if (!isSingleWord(form) || OWN_WORDS.has(form)) return []
+  return lemmaCandidates(form).filter((lemma) => lemma !== form && lexicon.has(lemma))
+}
+
+function sourceNote(word: string, { inflections }: Sources): GlossLine | undefined {
   const inflection = isSingleWord(word) ? inflections.get(word) : undefined
-  if (!inflection || !lemmaCandidates(word).includes(inflection.lemma)) return undefined
-  if (!inflection.isRegular && !hasSenses) return inflectionNote(inflection)
+  const isFound = inflection && lemmaCandidates(word).includes(inflection.lemma)
+  return isFound ? inflectionNote(inflection) : undefined
+}
+
+function isMostlyForm(word: string, { pos }: GlossLine, hasSenses: boolean, sources: Sources) {
+  const { inflections, wordnet, ranks, lexicon } = sources
+  const { lemma, isRegular } = inflections.get(word)!
+  if (!isRegular && !hasSenses) return true
 
   // A common form with a meaning of its own would stand in the lexicon too, but for some plurals.
-  const note = inflectionNote(inflection)
-  const lemmaParts = lexicon.get(inflection.lemma)?.parts ?? []
-  if (note?.pos !== 'n.' && lemmaParts.some(({ pos }) => pos === note?.pos)) return note
+  const lemmaParts = lexicon.get(lemma)?.parts ?? []
+  if (pos !== 'n.' && lemmaParts.some((part) => part.pos === pos)) return true
 
   const counts = wordnet.lemmas.get(word)?.counts
   const usesOfItsOwn = counts ? counts['n.'] + counts['adj.'] : 0
-  const isOwnWord = inflection.isRegular && usesOfItsOwn >= 8
-  const isMuchRarer = (ranks.get(word) ?? NO_RANK) > 3 * (ranks.get(inflection.lemma) ?? NO_RANK)
-  return isMuchRarer && !isOwnWord ? note : undefined
+  const isOwnWord = isRegular && usesOfItsOwn >= 8
+  const isMuchRarer = (ranks.get(word) ?? NO_RANK) > 3 * (ranks.get(lemma) ?? NO_RANK)
+  return isMuchRarer && !isOwnWord
 }
 
 function usualWordClass({ counts, senses }: WordnetLemma): string | undefined {
@@ -251,6 +284,6 @@ function exampleOf(word: string, lines: GlossLine[], wordnet: Wordnet): string |
   const [line, ...otherLines] = lines
   const classes = WORD_CLASSES.filter((pos) => wordnet.lemmas.get(word)?.senses[pos])
   const senses = classes.flatMap((wordClass) => wordnet.sensesOf(word, wordClass, 2))
-  if (senses.length !== 1 || otherLines.length > 0 || line?.isNote) return undefined
+  if (senses.length !== 1 || otherLines.length > 0) return undefined
   return JSON.stringify([{ pos: line?.pos || undefined, ...senses[0] }])
 }

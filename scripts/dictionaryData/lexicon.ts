@@ -8,7 +8,7 @@ export interface LexiconEntry {
   place: string
   /** As it is usually written, such as "China" or "I". */
   spelling: string
-  /** In books the word is mostly a mere form of this one, as "went" is of "go". */
+  /** In books the word is mostly a form of this one, as "went" is of "go"; its own senses come second. */
   formOf?: string
   /** The commonest part of speech first, the rendering that a learner needs first before others. */
   parts: { pos: string; renderings: string[] }[]
@@ -45,7 +45,10 @@ export function readLexicon(): Lexicon {
  *
  *     duck | n. 鸭子 | v. 低头躲开
  *       A duck is swimming on the pond. 一只鸭子在池塘里游泳。
- *     involved > involve | adj. 复杂的
+ *     composed > compose | adj. 镇静的
+ *
+ * In books "composed" is mostly a form of "compose", whose senses come first. Without the ">", its own
+ * senses come first, and those of its base follow.
  *
  * Throws with the file's name and the line's number.
  */

@@ -19,6 +19,7 @@ function readList(name: string): Map<string, string> {
 export const CONTRACTIONS = readList('contractions')
 export const FREE_COMBINATIONS = new Set(readLines('freeCombinations'))
 export const IRREGULAR_FORMS = readList('irregularForms')
+export const OWN_WORDS = new Set(readLines('ownWords'))
 export const PHONEMES = readList('phonemes')
 export const PHONETICS = readList('phonetics')
 export const TABOO_WORDS = readList('tabooWords')

@@ -2,10 +2,9 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
-import { definitionsByPos } from '../../../src/dictionary/glossLines'
+import { wordMeaning } from '../../../src/dictionary/wordMeaning'
 import { lookupEntries } from '../../../src/dictionary/worker/lookup'
-import { prepareQueries } from '../../../src/dictionary/worker/queries'
-import { shortGlossOf } from '../../../src/reader/marks/wordGlosses'
+import { type DictionaryQueries, prepareQueries } from '../../../src/dictionary/worker/queries'
 import type { SqliteDatabase } from '../../../src/utils/sqlite'
 import { smallDictionary } from '../../../tests/fixtures/dictionary'
 import { loadNodeSqlite } from '../../nodeSqlite'
@@ -28,33 +27,43 @@ test('the frequency table never changes', () => {
   )
 })
 
+const meaningOf = (queries: DictionaryQueries, word: string) =>
+  wordMeaning(word, lookupEntries(queries, word))
+
 test("a look-up opens with the lexicon's first rendering", () => {
   const queries = prepareQueries(database)
   const wrong: string[] = []
-  for (const [word, { formOf, parts }] of readLexicon()) {
-    const { entry, allEntries } = lookupEntries(queries, word)
-    const headword = allEntries.find((found) => found.entry === entry)?.headword.toLowerCase()
-    const rendering = parts[0]?.renderings[0]
+  for (const [word, { spelling, formOf, parts }] of readLexicon()) {
+    const meaning = meaningOf(queries, spelling)
     const isRight = formOf
-      ? headword === formOf.toLowerCase()
-      : shortGlossOf(entry?.t ?? '') === rendering &&
-        definitionsByPos(entry!)[0]?.definitions[0] === rendering
+      ? meaning?.headword.toLowerCase() === formOf.toLowerCase()
+      : meaning?.groups[0]?.definitions[0] === parts[0]?.renderings[0]
     if (!isRight) wrong.push(word)
   }
   expect(wrong).toEqual([])
 })
 
 test.each([
-  ['run', 'core. 跑'],
-  ['went', 'v. 去'],
-  ['running', 'core. 跑'],
-  ['evening', 'n. 晚上'],
-  ['mean', 'core. 意思是'],
-  ['believably', 'adv. 可信地'],
-  ['don’t', 'abbr. do not 的缩写'],
-])('the primary entry of "%s" begins with "%s"', (word, firstLine) => {
-  const { entry } = lookupEntries(prepareQueries(database), word)
-  expect(entry?.t?.split('\n')[0]).toBe(firstLine)
+  ['run', 'run', 'v. 跑'],
+  ['evening', 'evening', 'n. 晚上'],
+  ['believably', 'believably', 'adv. 可信地'],
+  ['don’t', "don't", 'abbr. do not 的缩写'],
+  ['composed', 'compose', 'v. 作曲', 'adj. 镇静的'],
+  ['pressing', 'press', 'v. 按', 'adj. 紧迫的'],
+  ['called', 'call', 'v. 叫'],
+  ['liked', 'like', 'v. 喜欢'],
+  ['thought', 'think', 'v. 想', 'n. 想法'],
+  ['remains', 'remain', 'v. 仍然是', 'n. 遗迹'],
+  ['means', 'means', 'n. 方法', 'v. 意思是'],
+  ['stables', 'stable', 'n. 马厩'],
+  ['gravest', 'grave', 'adj. 严重的'],
+  ['sayings', 'saying', 'n. 谚语'],
+])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
+  const meaning = meaningOf(prepareQueries(database), word)
+  const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)
+  expect(meaning?.headword).toBe(headword)
+  expect(firstOfEach?.[0]).toBe(glosses[0])
+  expect(firstOfEach).toEqual(expect.arrayContaining(glosses))
 })
 
 test('a fuzzy search can read all headwords of every letter', () => {
