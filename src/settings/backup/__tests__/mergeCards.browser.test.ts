@@ -107,6 +107,14 @@ test('a wordbook that the other device deleted stays here, with what was studied
   })
 })
 
+test('a new sense of a word is not taken for the one that the backup has', async () => {
+  await makeWordbook('Words')
+  const add = (createdAt: number, back: string) => async () =>
+    db.cards.add(makeCard({ id: createdAt, deckId: await deckOf('Words'), front: 'run', back }))
+  await takeIn(add(7, '跑'), add(8, '经营'))
+  expect((await db.cards.toArray()).map(({ back }) => back)).toEqual(['经营', '跑'])
+})
+
 test('a book, a pack and a wordbook of one name come back as three decks', async () => {
   const sources = ['book', 'import', 'custom'] as const
   const addDecks = async () => {

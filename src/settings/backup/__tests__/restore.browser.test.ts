@@ -301,7 +301,7 @@ test('a used device keeps its own records, also under the ids of the backup', as
   await db.decks.add({ id: 101, name: '灯塔::2025-03-07', description: 'mine', createdAt: 9 })
   await db.cards.bulkAdd([
     makeCard({ id: 103, deckId: 101, front: 'own', type: CardType.Review }),
-    makeCard({ id: 104, deckId: 101, front: 'lantern', notes: 'mine' }),
+    makeCard({ id: 104, deckId: 101, front: 'lantern', notes: 'mine', createdAt: 0 }),
   ])
   const bookId = await addBook('my copy.txt')
   await db.stagedWords.add({

@@ -6,6 +6,8 @@ type CardRecord = Card | BackupCardEntry
 /** The values that identify a card; undefined for one that lacks them. */
 type Identity = (card: CardRecord, deckId?: number) => unknown[] | undefined
 
+const sameFront = ofOwnCard(({ front }, deckId) => [deckId, front])
+
 /**
  * What tells that two records are one card, the surest first, so that no card takes the partner of
  * another: the senses of a word can share deck and front, and a word can have a card in two decks.
@@ -19,7 +21,7 @@ const IDENTITIES: Identity[] = [
   ofDatedCard(({ front, createdAt }) => [front, createdAt]),
   ofDatedCard(({ back, createdAt }) => (back ? [back, createdAt] : undefined)),
   ofOwnCard(({ front, back }, deckId) => [deckId, front, back]),
-  ofOwnCard(({ front }, deckId) => [deckId, front]),
+  sameFront,
 ]
 
 /** Pairs the backup's cards with those of the device, each at most once. */
@@ -37,7 +39,11 @@ export function matchCards(
     const matched = new Set<Card>()
     openEntries = openEntries.filter((entry) => {
       const identity = identify(entry, deckIdOf(entry))
-      const card = identity && candidates.get(JSON.stringify(identity))?.shift()
+      const namesakes = (identity && candidates.get(JSON.stringify(identity))) ?? []
+      // With two creation times, an equal front is another sense of the word.
+      const isAnySense = identify !== sameFront || !entry.createdAt
+      const at = namesakes.findIndex((card) => isAnySense || !card.createdAt)
+      const [card] = at < 0 ? [] : namesakes.splice(at, 1)
       if (!card) return true
       matches.set(entry, card)
       matched.add(card)
