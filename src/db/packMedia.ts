@@ -1,4 +1,4 @@
-import { createSerialQueue } from '../utils/async'
+import { createQueueOfAllTabs } from '../utils/async'
 import { parseJsonRecord } from '../utils/json'
 import { collectMediaRefs } from '../utils/markup/mediaNames'
 import { getMediaRecord, invalidateMediaUrls } from './media'
@@ -27,7 +27,7 @@ const CARDS_PER_READ = 1000
  * Runs what decides by the cards and files that are there: imports, restores, and the deletion of
  * files without a card. Side by side they would add cards twice or delete files about to be named.
  */
-export const inImportQueue = createSerialQueue()
+export const inImportQueue = createQueueOfAllTabs('card imports')
 
 /**
  * Adds files with different names, and never changes a stored one: where its bytes are others, the

@@ -49,6 +49,16 @@ export function createSerialQueue(): <Value>(task: () => Promise<Value>) => Prom
   }
 }
 
+/** One queue for all tabs; for each tab its own where the browser has no locks. */
+export function createQueueOfAllTabs(
+  name: string,
+): <Value>(task: () => Promise<Value>) => Promise<Value> {
+  const enqueue = createSerialQueue()
+  // Browsers offer them to secure pages only.
+  const locks = globalThis.navigator?.locks
+  return (task) => enqueue(() => (locks ? locks.request(name, task) : task()))
+}
+
 /**
  * Calls share a run only if it begins after them, and one run follows the other: nobody gets an
  * answer that was out of date when they asked.

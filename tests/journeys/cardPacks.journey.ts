@@ -5,7 +5,8 @@ import { buildCardPack, type PackContent } from '../fixtures/cardPack'
 import { pngImage } from '../fixtures/image'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { wavTone } from '../fixtures/sound'
-import { putRecords, readRecords } from '../fixtures/storedRecords'
+import { blockTables, putRecords, readRecords } from '../fixtures/storedRecords'
+import { chooseFile } from './steps/bookshelf'
 import { importPack } from './steps/decks'
 import { button } from './steps/locators'
 
@@ -139,4 +140,26 @@ test('a cancel answers at once, and the pack can still be imported', async ({ pa
   await release.evaluate((resolve) => resolve())
   await importPack(page, pack)
   await expect(page.getByText('导入完成！共 3 张卡片')).toBeVisible()
+})
+
+test('what two tabs import at once comes in once', async ({ page, context }) => {
+  const tabs = [page, await context.newPage()]
+  const inBothTabs = async (act: (tab: Page) => Promise<unknown>) => {
+    // Both look for what is there before either can store anything.
+    const release = await blockTables(page, ['decks', 'bookShelf'])
+    await Promise.all(tabs.map(act))
+    await page.waitForTimeout(2000)
+    await release()
+  }
+  await Promise.all(tabs.map(openImportedDecks))
+  const pack = await buildCardPack(ANIMALS)
+  await inBothTabs((tab) => importPack(tab, pack))
+  await Promise.all(tabs.map((tab) => expect(tab.getByText(/^导入完成/)).toBeVisible()))
+  expect(await count(page, 'cards')).toBe(3)
+
+  await Promise.all(tabs.map((tab) => tab.goto('/#/bookshelf')))
+  const book = { name: 'Emma.txt', bytes: 'She said nothing.' }
+  await inBothTabs((tab) => chooseFile(tab, '导入书籍', book))
+  await Promise.any(tabs.map((tab) => expect(tab.getByText('已在书架中')).toBeVisible()))
+  expect(await count(page, 'books')).toBe(1)
 })

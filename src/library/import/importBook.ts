@@ -10,7 +10,7 @@ import {
   restoreBook,
   saveEpub,
 } from '../../db/database'
-import { createSerialQueue } from '../../utils/async'
+import { createQueueOfAllTabs } from '../../utils/async'
 import { readBookImportMetadata } from './epubImport'
 import { BookImportError } from './importErrors'
 
@@ -30,7 +30,7 @@ interface ImportOptions {
 }
 
 /** One at a time, or the same book could pass the duplicate check twice. */
-const enqueue = createSerialQueue()
+const enqueue = createQueueOfAllTabs('book imports')
 
 /** The one way into the library: reads a book file and stores it unless it is there already. */
 export function importBook(
