@@ -1,10 +1,10 @@
 import { wait } from '../paginator/animation'
 import type { EngineSection } from '../shared/book'
 import { idle } from '../shared/idle'
-import type { ViewLocation } from '../shared/renderer'
+import type { Renderer, ViewLocation } from '../shared/renderer'
 import { emit } from './events'
 import { openPageCountCache, readPageCounts, savePageCounts } from './pageCountCache'
-import { bookPages, type ChapterPages, estimatePages } from './pageNumbers'
+import { bookPages, type ChapterPages, estimatePages, expectPages } from './pageNumbers'
 import type { LayoutCounts, PageLayout, Reading, Typesetting } from './reading'
 
 const SLICE_MS = 8
@@ -13,6 +13,8 @@ const RESTORE_WAIT_MS = 2000
 const SYSTEM_BARS_SHARE = 0.15
 /** In pixels, for a page whose style names no type size. */
 const DEFAULT_TYPE_SIZE = 16
+/** In pixels; a wider window leaves the sides of scrolled text free. */
+const LONGEST_LINE = 720
 
 /**
  * Makes the page numbers of a book better while it is read: from what an earlier opening has counted,
@@ -96,8 +98,17 @@ function followLayout(reading: Reading): void {
     Object.assign(pageNumbers, { total: null, visited: new Map() })
   }
   reading.countedLayout = layout
+  pageNumbers.expected = expectedPages(reading)
   const known = otherCounts.findLastIndex((counts) => isSameLayout(counts.layout, layout))
   if (known >= 0) adoptCounts(reading, otherCounts.splice(known, 1)[0]!)
+}
+
+function expectedPages({ progress, renderer, typesetting }: Reading): number | undefined {
+  const { clientWidth, clientHeight: height, scrolled } = renderer
+  const bytes = progress?.sections.sizeTotal
+  if (!bytes || !clientWidth || !height) return undefined
+  const width = scrolled ? Math.min(clientWidth, LONGEST_LINE) : clientWidth
+  return expectPages(bytes, { width, height, typeSize: typeSizeOf(renderer, typesetting) })
 }
 
 function adoptCounts({ pageNumbers }: Reading, { total, visited }: LayoutCounts): void {
@@ -176,6 +187,11 @@ async function storePageCounts(reading: Reading): Promise<void> {
 function cacheId({ book, pageCountKey, renderer, typesetting }: Reading): string {
   const { identifier, title } = book.metadata ?? {}
   const key = pageCountKey || identifier || title || 'unknown'
+  return `${key}_${typeSizeOf(renderer, typesetting)}px`
+}
+
+/** In pixels. */
+function typeSizeOf(renderer: Renderer, { typeSize }: Typesetting): number {
   const pageSize = Number.parseFloat(getComputedStyle(renderer).fontSize) || DEFAULT_TYPE_SIZE
-  return `${key}_${Math.round(pageSize * typesetting.typeSize * 100) / 100}px`
+  return Math.round(pageSize * typeSize * 100) / 100
 }

@@ -8,12 +8,21 @@ const BYTES_PER_IMAGE = 5000
 const MIN_TELLING_PAGES = 3
 const UNKNOWN_TOTAL = 100
 
+/** Measured on novels, markup included, at a type size of 18 px on a page of this size. */
+const MEASURED = { bytes: 930, width: 390, height: 844, typeSize: 18 }
+/** Longer lines leave more room free at the ends of paragraphs. */
+const AREA_EXPONENT = 0.85
+/** The share of a book that must have been displayed to tell as much as its size. */
+const SIZE_WEIGHT = 0.1
+
 /** Page numbers of the whole book are estimates that get better as sections are displayed. */
 export interface PageNumbers {
   /** The last known total, null until there is one. */
   total: number | null
   /** Page counts of the sections as they were last displayed, by section index. */
   visited: Map<number, number>
+  /** What the book's size promises, for pages as they are laid out now. */
+  expected?: number
   /** In reflowable books known once the images of all sections have been counted. */
   estimate?: PageEstimate
 }
@@ -42,6 +51,16 @@ export function estimatePages(
       return Math.max(1, textPages) + images
     }),
   )
+}
+
+/** Pages of a text by its bytes; width and height are those of a page, all lengths in pixels. */
+export function expectPages(
+  bytes: number,
+  { width, height, typeSize }: { width: number; height: number; typeSize: number },
+): number {
+  const area = (width * height) / (MEASURED.width * MEASURED.height)
+  const type = typeSize / MEASURED.typeSize
+  return bytes / ((MEASURED.bytes * area ** AREA_EXPONENT) / type ** 2)
 }
 
 /** In fixed layout every section is a page. */
@@ -83,13 +102,16 @@ export function bookPages(
   return { current, total }
 }
 
-/** How many pages the book had if all of it were set like the chapters that have been displayed. */
+/**
+ * How many pages the whole book has, by the chapters that have been displayed and by its size. The first
+ * chapters alone would mislead: prefaces and lists are set in another way than the story.
+ */
 function totalByDensity(
-  { visited, estimate, total }: PageNumbers,
+  { visited, expected, estimate, total }: PageNumbers,
   share: (section: number) => number,
 ): number {
-  let pages = 0
-  let shares = 0
+  let shares = expected ? SIZE_WEIGHT : 0
+  let pages = (expected ?? 0) * shares
   for (const [section, count] of visited) {
     if (count < MIN_TELLING_PAGES || share(section) <= 0) continue
     pages += count
