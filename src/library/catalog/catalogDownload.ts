@@ -3,7 +3,7 @@ import { nativeBridge } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
 import { singleFlight } from '../../utils/async'
 import { clamp } from '../../utils/clamp'
-import { fetchWithTimeout, readLongBody } from '../../utils/network/request'
+import { fetchWithTimeout, longBodyChunks } from '../../utils/network/request'
 import { importBook } from '../import/importBook'
 import type { CatalogBook } from './catalogFiles'
 
@@ -13,8 +13,8 @@ export type CatalogShelfState =
 interface DownloadOptions {
   /** In percent. */
   onProgress: (percent: number) => void
-  /** Asked when the transfer has ended: cancelling doesn't stop it. */
-  isCancelled: () => boolean
+  /** Cancels the download until 100 percent are reported. A phone's transfer goes on, for nothing. */
+  signal: AbortSignal
 }
 
 const EPUB_TYPE = 'application/epub+zip'
@@ -27,19 +27,20 @@ export async function catalogBookShelfState(book: CatalogBook): Promise<CatalogS
 }
 
 /**
- * Downloads a book and resolves to its id on the shelf, or to null when cancelled. A copy in the
- * trash comes back with the new bytes, and one that reached the shelf meanwhile is not added again.
+ * Downloads a book and resolves to its id on the shelf. A copy in the trash comes back with the new
+ * bytes, and one that reached the shelf meanwhile is not added again.
  */
 export async function downloadToShelf(
   book: CatalogBook,
-  { onProgress, isCancelled }: DownloadOptions,
-): Promise<number | null> {
+  { onProgress, signal }: DownloadOptions,
+): Promise<number> {
   const { id, title, author, epubUrl } = book
   if (!epubUrl) throw new Error('这本书没有下载地址')
   const name = `${encodeURIComponent(id)}.epub`
-  const download = nativeBridge.isNative() ? downloadNatively : downloadInPage
-  const file = await download(epubUrl, name, onProgress)
-  if (isCancelled()) return null
+  const file = await (nativeBridge.isNative()
+    ? downloadNatively(epubUrl, name, onProgress)
+    : downloadInPage(book, name, { onProgress, signal }))
+  signal.throwIfAborted()
   onProgress(100)
   // Stored under the catalog's title and author, by which the bookstore finds it again.
   const { bookId } = await importBook(file, 'epub', {
@@ -49,10 +50,26 @@ export async function downloadToShelf(
   return bookId
 }
 
-async function downloadInPage(url: string, name: string): Promise<File> {
-  const response = await fetchWithTimeout(url)
+async function downloadInPage(
+  { epubUrl, epubBytes }: CatalogBook,
+  name: string,
+  { onProgress, signal }: DownloadOptions,
+): Promise<File> {
+  const response = await fetchWithTimeout(epubUrl, { signal })
   if (!response.ok) throw new Error(`下载失败 HTTP ${response.status}`)
-  return new File(await readLongBody(response), name, { type: EPUB_TYPE })
+  const chunks: BlobPart[] = []
+  let bytes = 0
+  for await (const chunk of longBodyChunks(response)) {
+    chunks.push(chunk)
+    bytes += chunk.length
+    onProgress(runningPercent(bytes, epubBytes))
+  }
+  return new File(chunks, name, { type: EPUB_TYPE })
+}
+
+/** Only a whole file makes 100. */
+function runningPercent(bytes: number, total: number): number {
+  return total > 0 ? clamp(Math.round((bytes / total) * 100), 0, 99) : 0
 }
 
 async function downloadNatively(
@@ -67,7 +84,7 @@ async function downloadNatively(
     ({ url: reported = url, bytes, contentLength = 0 }) => {
       if (new URL(reported, url).href !== href) return
       if (bytes === undefined || contentLength <= 0) return
-      onProgress(clamp(Math.round((bytes / contentLength) * 100), 0, 99))
+      onProgress(runningPercent(bytes, contentLength))
     },
   )
   try {

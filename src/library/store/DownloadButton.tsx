@@ -15,7 +15,7 @@ const SMALLEST_TOLD_BYTES = 0.05 * 1024 * 1024
 /** The one action on a catalog book: read it, download it, or bring it back from the trash. */
 export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
   const text = usePageText('bookstoreDetail')
-  const { download, start, cancel } = useBookDownload(book)
+  const { download, start } = useBookDownload(book)
   const [asking, setAsking] = useState(false)
 
   if (shelf.status === 'on-shelf') {
@@ -34,7 +34,7 @@ export function DownloadButton({ book, shelf, hasProgress }: CatalogBookData) {
     return (
       <div className="store-download">
         <span className="num">下载中 · {download.percent}%</span>
-        <Button small variant="plain" onClick={cancel}>
+        <Button small variant="plain" disabled={download.percent === 100} onClick={download.cancel}>
           取消
         </Button>
         <ProgressBar value={download.percent / 100} label="下载进度" />

@@ -20,7 +20,10 @@ export interface CatalogBookData {
 }
 
 type BookLoad = { phase: 'loading' | 'error' } | ({ phase: 'ready' } & CatalogBookData)
-type Download = { phase: 'idle' | 'error' } | { phase: 'downloading'; percent: number }
+type Download =
+  | { phase: 'idle' | 'error' }
+  /** At 100 percent the book is being stored, and can't be cancelled any more. */
+  | { phase: 'downloading'; percent: number; cancel: () => void }
 
 /** A catalog book and what the shelf holds of it, as of the first render. */
 export function useCatalogBook(id: string): BookLoad {
@@ -34,7 +37,6 @@ export function useCatalogBook(id: string): BookLoad {
 /** A download goes on when its screen is left, but then leaves the user where they are. */
 export function useBookDownload(book: CatalogBook) {
   const [download, setDownload] = useState<Download>({ phase: 'idle' })
-  const cancelled = useRef(false)
   const isMounted = useRef(false)
   useEffect(() => {
     isMounted.current = true
@@ -45,28 +47,30 @@ export function useBookDownload(book: CatalogBook) {
 
   async function start() {
     const startedAt = location.hash
-    cancelled.current = false
-    setDownload({ phase: 'downloading', percent: 0 })
+    const controller = new AbortController()
+    const { signal } = controller
+    const cancel = () => {
+      controller.abort()
+      setDownload({ phase: 'idle' })
+    }
+    const onProgress = (percent: number) => {
+      if (!signal.aborted) setDownload({ phase: 'downloading', percent, cancel })
+    }
+    onProgress(0)
     try {
-      const bookId = await downloadToShelf(book, {
-        onProgress: (percent) => setDownload({ phase: 'downloading', percent }),
-        isCancelled: () => cancelled.current,
-      })
-      if (bookId === null) return setDownload({ phase: 'idle' })
+      const bookId = await downloadToShelf(book, { onProgress, signal })
       // The URL changes before the screen unmounts, and is the same again on a later visit.
       if (!isMounted.current || location.hash !== startedAt) return
       const notice: BookstoreNotice = { bookId, title: book.title }
       goBackTo(ROUTES.bookstore, { notice })
     } catch (error) {
+      if (signal.aborted) return
       console.warn('[bookstore] Download failed:', error)
       setDownload({ phase: 'error' })
     }
   }
 
-  const cancel = () => {
-    cancelled.current = true
-  }
-  return { download, start, cancel }
+  return { download, start }
 }
 
 async function loadBook(id: string): Promise<BookLoad> {
