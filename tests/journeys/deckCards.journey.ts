@@ -49,10 +49,9 @@ test('a card gets other senses, a link and a note; back closes one thing at a ti
   await button(page, '添加关联').click()
   await button(page, '反义').click()
   await page.getByPlaceholder('搜索我的摘录或词典…').fill('walk')
-  await button(page, /^walk /)
-    .first()
-    .waitFor()
+  // Before there are any results.
   await page.keyboard.press('Enter')
+  await expect(dialog(page, '添加关联')).toBeHidden()
   await page.getByRole('textbox', { name: '笔记' }).fill('一行\n两行')
 
   for (const [opener, layer] of [

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import {
   getStagedWordsByPrefix,
   getStagedWordsPaged,
@@ -7,6 +7,7 @@ import {
   type StagedWord,
 } from '../../db/database'
 import { ensureDictReady, isDictReady, suggestWords } from '../../dictionary/dictionaryClient'
+import type { WordSuggestion } from '../../dictionary/worker/protocol'
 import { SearchField } from '../../ui/controls/TextField'
 import { useLoaded } from '../../ui/useLoaded'
 import { boldWordInText } from '../../utils/text/textMarks'
@@ -44,22 +45,41 @@ export function LinkTargetSearch(props: LinkTargetProps) {
   const results = found && (found.query === query || !isEmpty) ? found.result : null
   const linkedWords = new Set(props.linked.map(({ word }) => normalizeWord(word)))
 
-  function pickFirst(event: FormEvent) {
-    event.preventDefault()
-    if (found?.query !== query) return
+  const pickFirst = useEffectEvent(({ saved, suggestions }: LinkTargets) => {
     const linkedIds = new Set(props.linked.map(({ toId }) => toId))
-    for (const records of groupByWord(found.result.saved, props.selfWord)) {
+    for (const records of groupByWord(saved, props.selfWord)) {
       const record = records.find(({ id }) => !linkedIds.has(id))
       if (record) return props.onPick(record.word, record.id)
     }
-    const hit = found.result.suggestions?.find(({ word }) => !linkedWords.has(normalizeWord(word)))
+    const hit = suggestions?.find(({ word }) => !linkedWords.has(normalizeWord(word)))
     if (hit) props.onPick(hit.word, null)
-  }
+  })
+  /** Enter can come before its results. */
+  const [enteredQuery, setEnteredQuery] = useState<string>()
+  useEffect(() => {
+    if (!found || found.query !== enteredQuery) return
+    setEnteredQuery(undefined)
+    pickFirst(found.result)
+  }, [found, enteredQuery])
 
   return (
     <>
-      <form className="add-link-field" onSubmit={pickFirst}>
-        <SearchField autoFocus placeholder="搜索我的摘录或词典…" value={text} onChange={setText} />
+      <form
+        className="add-link-field"
+        onSubmit={(event) => {
+          event.preventDefault()
+          setEnteredQuery(query)
+        }}
+      >
+        <SearchField
+          autoFocus
+          placeholder="搜索我的摘录或词典…"
+          value={text}
+          onChange={(next) => {
+            setText(next)
+            setEnteredQuery(undefined)
+          }}
+        />
         {isSlow && <output className="t-small muted">搜索中…</output>}
       </form>
       <div className="add-link-results">
@@ -101,8 +121,13 @@ function readRecentExcerpts(): Promise<StagedWord[]> {
   return getStagedWordsPaged(0, RECENT_EXCERPTS_LIMIT).catch(() => [])
 }
 
-/** `suggestions` is null when the dictionary cannot be used. */
-async function searchTargets(query: string, selfWord: string) {
+interface LinkTargets {
+  saved: StagedWord[]
+  /** Null when the dictionary cannot be used. */
+  suggestions: WordSuggestion[] | null
+}
+
+async function searchTargets(query: string, selfWord: string): Promise<LinkTargets> {
   if (!isDictReady()) await ensureDictReady().catch(() => {})
   const [saved, suggestions] = await Promise.all([
     getStagedWordsByPrefix(query, FOUND_EXCERPTS_LIMIT).catch(() => []),
