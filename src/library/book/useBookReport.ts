@@ -18,6 +18,9 @@ import {
 import type { BookDetailData } from './bookDetailCache'
 
 const ANALYSIS_TIMEOUT_MS = 30_000
+const WIDE_WINDOW_PX = 900
+/** What the reader's own page counts come to, in the middle of many books. */
+const WORDS_PER_PAGE = { narrow: 150, wide: 250 }
 
 /** How hard a book is for this user; starts the analysis when none is stored. */
 export function useBookReport({ book, analysis: stored, progress }: BookDetailData) {
@@ -58,7 +61,7 @@ export function useBookReport({ book, analysis: stored, progress }: BookDetailDa
     }
   }, [counted, table])
 
-  const pages = progress?.bookTotalPages ?? 0
+  const pages = progress?.bookTotalPages || estimatePages(counted?.totalTokens ?? 0)
   const coverage = useMemo(
     () => counted && table && knownWords && fullBookAnalysis(counted, knownWords, table, pages),
     [counted, table, knownWords, pages],
@@ -77,6 +80,11 @@ export function useBookReport({ book, analysis: stored, progress }: BookDetailDa
     error: error && ANALYSIS_ERRORS[error],
     retry: () => setError(undefined),
   }
+}
+
+/** For a book that was never opened. */
+function estimatePages(words: number): number {
+  return words / WORDS_PER_PAGE[innerWidth < WIDE_WINDOW_PX ? 'narrow' : 'wide']
 }
 
 /** Null without a vocabulary test, undefined while loading. After a failure, `enabled` tries again. */

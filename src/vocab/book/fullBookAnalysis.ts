@@ -70,12 +70,11 @@ const VERDICTS = [
   },
 ]
 
-/** While the page count is not known, the book's sections stand in for pages. */
 export function fullBookAnalysis(
   book: BookAnalysis,
   knownWords: ReadonlySet<string>,
   table: CocaFrequencyTable,
-  pageCount = 0,
+  pageCount: number,
 ): FullBookAnalysis {
   const words = rankBookWords(book.lemmaFreq, table)
   const known = words.filter(({ lemma }) => knownWords.has(lemma))
@@ -83,8 +82,7 @@ export function fullBookAnalysis(
   const unknownTokens = tokensOf(words) - knownTokens
   const unknownLemmaCount = words.length - known.length
   const coverage = percentOf(knownTokens, knownTokens + unknownTokens)
-  const pages = [pageCount, book.sectionCount].find((count) => count > 0) ?? 1
-  const newWordsPerPage = Math.round(unknownTokens / pages)
+  const newWordsPerPage = Math.round(unknownTokens / Math.max(1, pageCount))
   return {
     ...analyseWords(book, words),
     ...coverageRating(coverage),

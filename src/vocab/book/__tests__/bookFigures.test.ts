@@ -26,7 +26,7 @@ test('coverage counts only the words of the table', () => {
   const lemmaFreq = { run: 1900, constructor: 70, harpoon: 30, xyzzy: 500 }
   const book = { lemmaFreq, totalTokens: 2500, uniqueLemmaCount: 4, sectionCount: 5 }
   const stored = { ...book, bookId: 1, analyzedAt: 0, analyzerVersion: 9 }
-  const analysis = fullBookAnalysis(stored, new Set(['run']), table)
+  const analysis = fullBookAnalysis(stored, new Set(['run']), table, 5)
   expect(analysis).toMatchObject({
     coverage: 95,
     n1Label: 'N+1 舒适',
