@@ -41,15 +41,21 @@ export function setStagingQuickRange(filter: StagedWordFilter, range: DateRange)
   return { ...filter, dateRange: range, exactDate: null }
 }
 
+// The quick chips are one choice, so that each shows as many words as it counts. Only the panel
+// combines a date with a card status.
+
 export function toggleStagingDateRange(
   filter: StagedWordFilter,
   range: DateRange,
 ): StagedWordFilter {
-  return setStagingQuickRange(filter, filter.dateRange === range ? 'all' : range)
+  if (filter.dateRange === range) return setStagingQuickRange(filter, 'all')
+  const cardStatus = filter.cardStatus === 'uncarded' ? 'all' : filter.cardStatus
+  return { ...setStagingQuickRange(filter, range), cardStatus }
 }
 
 export function toggleUncardedFilter(filter: StagedWordFilter): StagedWordFilter {
-  return { ...filter, cardStatus: filter.cardStatus === 'uncarded' ? 'all' : 'uncarded' }
+  if (filter.cardStatus === 'uncarded') return { ...filter, cardStatus: 'all' }
+  return { ...setStagingQuickRange(filter, 'all'), cardStatus: 'uncarded' }
 }
 
 /** Today is kept as a range, so that it moves on at midnight. */

@@ -7,6 +7,8 @@ import {
   stagingEmptyStateText,
   stagingFilterChips,
   stagingListFlags,
+  toggleStagingDateRange,
+  toggleUncardedFilter,
 } from '../stagingFilter'
 
 type Fields = Partial<StagedWordFilter>
@@ -27,6 +29,15 @@ test.each<[Fields, string[], number]>([
   expect(stagingActiveFilterCount(filter)).toBe(active)
   const rest = chips.reduce((left, { key }) => removeFilterChip(left, key), filter)
   expect(stagingActiveFilterCount(rest)).toBe(active - chips.length)
+})
+
+test('of the quick chips only the last one tapped stays on', () => {
+  const today = filterOf({ dateRange: 'today', bookId: 1 })
+  const uncarded = filterOf({ cardStatus: 'uncarded', bookId: 1 })
+  expect(toggleUncardedFilter(today)).toEqual(uncarded)
+  expect(toggleUncardedFilter(filterOf({ exactDate: '2024-03-05', bookId: 1 }))).toEqual(uncarded)
+  expect(toggleStagingDateRange(uncarded, 'today')).toEqual(today)
+  expect(toggleStagingDateRange(today, 'today')).toEqual(filterOf({ bookId: 1 }))
 })
 
 test.each([
