@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { giveUp, run, runPackage } from './prepare.mjs'
 
 // The headless shell is the same engine without a window's parts, at half the cost.
 const NAMES = [
@@ -25,4 +26,30 @@ export function findChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   const candidates = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
   return [...candidates, ...APPLICATIONS].find((path) => existsSync(path))
+}
+
+/** Finds a Chromium, or installs Debian's when that is possible, or the one that Playwright brings. */
+export function installChromium() {
+  if (findChromium()) return
+  console.log('Installing Chromium …')
+  if (process.getuid?.() === 0 && run('apt-get', ['--version'], { stdio: 'ignore' }).status === 0) {
+    const environment = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+    run('apt-get', ['update', '-qq'], environment)
+    run(
+      'apt-get',
+      [
+        'install',
+        '-y',
+        '-qq',
+        '--no-install-recommends',
+        'chromium-headless-shell',
+        'fonts-noto-cjk',
+      ],
+      environment,
+    )
+    if (findChromium()) return
+  }
+  if (runPackage('playwright', ['install', 'chromium']).status !== 0) {
+    giveUp('No Chromium was found or could be installed: name one in CHROME_PATH, then try again.')
+  }
 }

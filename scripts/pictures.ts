@@ -11,7 +11,7 @@ import { downloadBook, waitForCatalog } from '../tests/journeys/steps/bookstore'
 import { button } from '../tests/journeys/steps/locators'
 import { lookupPanel } from '../tests/journeys/steps/lookup'
 import { bookIsShown, wordBox } from '../tests/journeys/steps/reading'
-import { findChromium } from './chromium.mjs'
+import { findChromium, installChromium } from './chromium.mjs'
 import { buildSite, giveUp, ROOT } from './prepare.mjs'
 
 const PORT = process.env.PORT ?? '4174'
@@ -29,6 +29,7 @@ if (!buildSite()) giveUp('The site could not be built.')
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts', '--for-tests'], {
   env: { ...process.env, PORT },
 })
+installChromium()
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
   await once(server.stdout, 'data')

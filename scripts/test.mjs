@@ -1,15 +1,13 @@
 // Everything that must hold before a change lands. Ends with one line that sums up all runners.
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { findChromium } from './chromium.mjs'
+import { installChromium } from './chromium.mjs'
 import {
   buildSite,
-  giveUp,
   installPackages,
   prepareDictionaries,
   ROOT,
   requireNode,
-  run,
   runPackage,
 } from './prepare.mjs'
 
@@ -85,30 +83,4 @@ function counted(passed, failed, status) {
 /** @param {string} file */
 function readReport(file) {
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-}
-
-/** Finds a Chromium, or installs Debian's when that is possible, or the one that Playwright brings. */
-function installChromium() {
-  if (findChromium()) return
-  console.log('Installing Chromium …')
-  if (process.getuid?.() === 0 && run('apt-get', ['--version'], { stdio: 'ignore' }).status === 0) {
-    const environment = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-    run('apt-get', ['update', '-qq'], environment)
-    run(
-      'apt-get',
-      [
-        'install',
-        '-y',
-        '-qq',
-        '--no-install-recommends',
-        'chromium-headless-shell',
-        'fonts-noto-cjk',
-      ],
-      environment,
-    )
-    if (findChromium()) return
-  }
-  if (runPackage('playwright', ['install', 'chromium']).status !== 0) {
-    giveUp('No Chromium was found or could be installed: name one in CHROME_PATH, then try again.')
-  }
 }

@@ -1,7 +1,7 @@
 import { type Browser, chromium } from 'playwright'
 import { createServer } from 'vite'
 import { builtReaderPage } from '../builtReaderPage'
-import { findChromium } from '../chromium.mjs'
+import { findChromium, installChromium } from '../chromium.mjs'
 import type { BenchResult } from './bench'
 import { measureReading } from './reading'
 import { measureSite } from './site'
@@ -12,6 +12,7 @@ const LONGEST_BENCH_MS = 5 * 60_000
 /** Runs the benches whose names contain the given words (all without any) and prints one table. */
 const wanted = process.argv.slice(2)
 const isWanted = (name: string) => wanted.every((word) => name.includes(word))
+installChromium()
 const browser = await chromium.launch({
   executablePath: findChromium(),
   args: ['--enable-precise-memory-info', '--js-flags=--expose-gc'],
