@@ -107,6 +107,22 @@ test('a wordbook that the other device deleted stays here, with what was studied
   })
 })
 
+test('a renamed wordbook is not taken for a new one that has its name now', async () => {
+  await makeWordbook('Old', 10)
+  const rename = async () => db.decks.update(await deckOf('Old'), { name: 'New' })
+  const addAnother = async () => {
+    const deck = { name: 'New', description: '', createdAt: 6, source: 'custom' } as const
+    const deckId = await db.decks.add(deck)
+    await db.cards.add(makeCard({ id: 9, deckId, front: 'another' }))
+  }
+  await takeIn(addAnother, rename)
+  const [card, another] = [await cardOf('10 days'), await cardOf('another')]
+  expect(await db.decks.bulkGet([card.deckId, another.deckId])).toMatchObject([
+    { name: 'New', createdAt: 5 },
+    { name: 'New', createdAt: 6 },
+  ])
+})
+
 test('a new sense of a word is not taken for the one that the backup has', async () => {
   await makeWordbook('Words')
   const add = (createdAt: number, back: string) => async () =>

@@ -8,27 +8,32 @@ export interface MergedDecks {
   addedIds: Set<number>
 }
 
-/** Finds each deck of the backup by its path, and adds those that the device lacks. */
+/** Finds each deck of the backup here, the surest matches first, and adds those that are missing. */
 export async function mergeDeckTree(backupDecks: Deck[]): Promise<MergedDecks> {
   const stored = await db.decks.toArray()
   const existing = groupByPath(stored)
   const deckIds = new Map<number, number>()
-  const unmatched: Deck[] = []
+  const matchedIds = new Set<number>()
   const backupIndex = indexDecks(backupDecks.filter(({ id }) => id != null))
-  for (const deck of backupIndex.byId.values()) {
-    const match = findNamesake(deck, existing.get(pathKeyOf(deck, backupIndex)) ?? [])
-    if (match) deckIds.set(deck.id, match.id)
-    else unmatched.push(deck)
+  const namesakesOf = (deck: Deck) =>
+    ofSameKind(deck, existing.get(pathKeyOf(deck, backupIndex)) ?? [])
+  const isFree = ({ id }: Deck) => !matchedIds.has(id)
+  const ways: ((deck: Deck) => Deck | undefined)[] = [
+    (deck) => namesakesOf(deck).find(({ createdAt }) => createdAt === deck.createdAt),
+    (deck) => stored.find((other) => isRenamed(deck, other) && isFree(other)),
+    // A wordbook that was renamed is none for a new one that has its name.
+    (deck) => namesakesOf(deck).findLast((other) => other.source !== 'custom' || isFree(other)),
+  ]
+  let missing = [...backupIndex.byId.values()]
+  for (const findMatch of ways) {
+    missing = missing.filter((deck) => {
+      const match = findMatch(deck)
+      if (!match) return true
+      matchedIds.add(match.id)
+      deckIds.set(deck.id, match.id)
+      return false
+    })
   }
-
-  const matchedIds = new Set(deckIds.values())
-  const missing = unmatched.filter((deck) => {
-    const renamed = stored.find((other) => !matchedIds.has(other.id) && isRenamed(deck, other))
-    if (!renamed) return true
-    matchedIds.add(renamed.id)
-    deckIds.set(deck.id, renamed.id)
-    return false
-  })
   const added = await db.decks.bulkAdd(
     missing.map((deck) => pickFields(deck, ['name', 'description', 'createdAt', 'source'])),
     { allKeys: true },
@@ -72,12 +77,10 @@ export async function removeEmptiedDecks(
 }
 
 /** A book, a card pack and a wordbook of one name have a deck each. */
-function findNamesake(deck: Deck, namesakes: Deck[]): Deck | undefined {
-  const ofItsKind = namesakes.filter(({ source }) => source === deck.source)
-  const unmarked = namesakes.filter((other) => isUnmarked(deck) || isUnmarked(other))
-  const candidates = ofItsKind.length > 0 ? ofItsKind : unmarked
-  // Decks may share a path; their creation time tells them apart in a repeated restore.
-  return candidates.find(({ createdAt }) => createdAt === deck.createdAt) ?? candidates.at(-1)
+function ofSameKind(deck: Deck, namesakes: Deck[]): Deck[] {
+  const sameKind = namesakes.filter(({ source }) => source === deck.source)
+  if (sameKind.length > 0) return sameKind
+  return namesakes.filter((other) => isUnmarked(deck) || isUnmarked(other))
 }
 
 /** Only wordbooks can be renamed. */
