@@ -4,6 +4,7 @@ import { compareText, isSingleWord, NO_RANK } from './common.ts'
 import type { EntryRow } from './database.ts'
 import { cocaRankOf, type Ecdict, type EcdictWord, emptyRow } from './ecdict.ts'
 import type { EverydayTerms } from './everydayTerms.ts'
+import { noteOwnForm, noteSourceForm } from './formNotes.ts'
 import type { Ranks } from './frequencyTable.ts'
 import {
   formatGlosses,
@@ -11,14 +12,9 @@ import {
   layOutGlosses,
   layOutLexiconEntry,
 } from './glossLayout.ts'
-import {
-  followsSuffixRule,
-  type Inflection,
-  inflectionNote,
-  regularInflection,
-} from './inflections.ts'
+import { followsSuffixRule, type Inflection, inflectionNote } from './inflections.ts'
 import type { Lexicon, LexiconEntry } from './lexicon.ts'
-import { CONTRACTIONS, FREE_COMBINATIONS, OWN_WORDS } from './lists.ts'
+import { CONTRACTIONS, FREE_COMBINATIONS } from './lists.ts'
 import { CMU_WORDS } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
 import { explainReferences } from './references.ts'
@@ -138,10 +134,8 @@ function lexiconContent(own: LexiconEntry, glossed: GlossedWord, sources: Source
     parts: [main],
     example,
   } = own
-  const senses = layOutLexiconEntry(own, glossed, sources.everydayTerms)
-  const note = lexiconNote(own, sources)
   return {
-    lines: note ? placeNote(note, senses, !!own.formOf) : senses,
+    lines: noteOwnForm(own, layOutLexiconEntry(own, glossed, sources.everydayTerms), sources),
     // The screens show the first item of a list with the first sense.
     x: main && example && JSON.stringify([{ pos: main.pos, ...example }]),
   }
@@ -158,19 +152,14 @@ function sourceContent(
     : isPhraseKept(word, glosses, sources)
   if (!isKept) return undefined
   const senses = layOutGlosses(glossed, sources.plainness)
-  const note = sourceNote(word, sources)
-  const isForm = !!note && isMostlyForm(word, note, senses.length > 0, sources)
+  const lines = noteSourceForm(word, senses, sources)
+  const isForm = lines[0]?.isNote
   return {
-    lines: note && (isForm || senses.length > 0) ? placeNote(note, senses, isForm) : senses,
+    lines,
     // A suggestion shows `pos` before the first line, which mostly names its own.
     pos: lemma && !isForm && senses.every((line) => !line.pos) ? usualWordClass(lemma) : undefined,
     x: isForm ? undefined : exampleOf(word, senses, sources.wordnet),
   }
-}
-
-/** An entry begins with what the word mostly is in books: a form of another one, or its own senses. */
-function placeNote(note: GlossLine, senses: GlossLine[], isMostlyForm: boolean): GlossLine[] {
-  return isMostlyForm ? [note, ...senses] : [...senses, note]
 }
 
 /** The source writes many names small, and others all in capitals. */
@@ -225,52 +214,6 @@ function isMachineTranslated({ general, technical }: SourceGlosses): boolean {
 
 function isIrregularForm(word: string, inflection: Inflection | undefined): boolean {
   return !!inflection && !inflection.isRegular && lemmaCandidates(word).includes(inflection.lemma)
-}
-
-/** The lexicon names the lemma of a form that is mostly nothing else; that of others is found here. */
-function lexiconNote({ spelling, formOf, place }: LexiconEntry, sources: Sources) {
-  const form = spelling.toLowerCase()
-  const lemmas = formOf ? [formOf.toLowerCase()] : lemmasOfOwnWord(form, sources)
-  const known = sources.inflections.get(form)
-  // A "gardener" is no comparative.
-  const canBeRegular = formOf || /(?:[^s]s|ed|ing)$/.test(form)
-  const inflection =
-    known && lemmas.includes(known.lemma)
-      ? known
-      : canBeRegular && lemmas.map((lemma) => regularInflection(form, lemma)).find(Boolean)
-  if (formOf && !inflection) {
-    throw new Error(
-      `${place}: irregularForms.txt has to say which form "${form}" is of "${formOf}"`,
-    )
-  }
-  return inflection ? inflectionNote(inflection) : undefined
-}
-
-function lemmasOfOwnWord(form: string, { lexicon }: Sources): string[] {
-  if (!isSingleWord(form) || OWN_WORDS.has(form)) return []
-  return lemmaCandidates(form).filter((lemma) => lemma !== form && lexicon.has(lemma))
-}
-
-function sourceNote(word: string, { inflections }: Sources): GlossLine | undefined {
-  const inflection = isSingleWord(word) ? inflections.get(word) : undefined
-  const isFound = inflection && lemmaCandidates(word).includes(inflection.lemma)
-  return isFound ? inflectionNote(inflection) : undefined
-}
-
-function isMostlyForm(word: string, { pos }: GlossLine, hasSenses: boolean, sources: Sources) {
-  const { inflections, wordnet, ranks, lexicon } = sources
-  const { lemma, isRegular } = inflections.get(word)!
-  if (!isRegular && !hasSenses) return true
-
-  // A common form with a meaning of its own would stand in the lexicon too, but for some plurals.
-  const lemmaParts = lexicon.get(lemma)?.parts ?? []
-  if (pos !== 'n.' && lemmaParts.some((part) => part.pos === pos)) return true
-
-  const counts = wordnet.lemmas.get(word)?.counts
-  const usesOfItsOwn = counts ? counts['n.'] + counts['adj.'] : 0
-  const isOwnWord = isRegular && usesOfItsOwn >= 8
-  const isMuchRarer = (ranks.get(word) ?? NO_RANK) > 3 * (ranks.get(lemma) ?? NO_RANK)
-  return isMuchRarer && !isOwnWord
 }
 
 function usualWordClass({ counts, senses }: WordnetLemma): string | undefined {
