@@ -23,6 +23,8 @@ const PAGES = { epub_reading_mode: 'paginated' }
 const firstLabel = async (page: Page) => (await visibleLabels(page))[0]!
 
 async function dragOver(page: Page, label: string, word: string): Promise<void> {
+  // What lies over the text gives way to a mouse once it moves.
+  await page.mouse.move(200, 780)
   const { left, right, y } = await wordBox(page, label, word)
   await page.mouse.move(left + 1, y)
   await page.mouse.down()
@@ -161,10 +163,25 @@ test('a highlight is made, outlasts the page, changes its colour and goes', asyn
     await page.keyboard.press(key)
     await expect(button(page, '划线')).toBeHidden()
   }
-  await dragOver(page, 'P1x02', 'melancholy')
+  // Each drag selects anew, whatever is selected already.
+  for (const label of ['P1x03', 'P1x04', 'P1x02']) {
+    await dragOver(page, label, 'melancholy')
+    await button(page, '划线').waitFor()
+  }
   await button(page, '划线颜色 green').click()
   await button(page, '划线').click()
   await expect.poll(highlights).toMatchObject([{ text: 'melancholy', color: 'green' }])
+
+  await dragOver(page, 'P1x03', 'keeper')
+  await button(page, '划线颜色 blue').click()
+  await page.keyboard.press('Escape')
+  await expect(button(page, '划线')).toBeHidden()
+  await dragOver(page, 'P1x03', 'keeper')
+  await button(page, '划线').waitFor()
+  await page.mouse.move(200, 780)
+  await clickWord(page, 'P1x03', 'wind')
+  await expect(button(page, '划线')).toBeHidden()
+  await expect(lookupPanel(page)).toBeHidden()
 
   await page.reload()
   await bookIsShown(page)

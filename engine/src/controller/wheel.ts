@@ -1,4 +1,5 @@
 import { footnoteDialog } from './footnoteDialog'
+import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
 import { page } from './page'
 
@@ -19,7 +20,12 @@ function onWheel(event: WheelEvent): void {
   const startsGesture = at - lastWheelAt > GESTURE_PAUSE_MS
   lastWheelAt = at
   if (!startsGesture || ctrlKey || Math.abs(deltaY) <= Math.abs(deltaX)) return
-  if (page.cardVisible || scrollsByItself(event)) return
+  if (page.cardVisible) {
+    // The text scrolls away under the bar of a selection, which closes as after a click beside it.
+    if (page.view?.renderer.scrolled) sendToHost('onClick', { x: 0, y: 0 })
+    return
+  }
+  if (scrollsByItself(event)) return
   if (deltaY > 0) nextPage()
   else prevPage()
 }

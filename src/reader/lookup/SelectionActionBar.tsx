@@ -1,6 +1,7 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import type { HighlightColor, SelectionPosition } from '../../../engine/src/protocol'
 import { Icon, type IconName } from '../../ui/icons/Icon'
+import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { HIGHLIGHT_COLOR_HEX, HIGHLIGHT_COLOR_KEYS } from '../appearance/highlightColors'
 import { HandleHoleOverlay } from '../panel/HandleHoleOverlay'
 import { type Hole, selectionHandleHoles } from '../panel/handleHoles'
@@ -39,10 +40,17 @@ export function SelectionActionBar(props: SelectionActionBarProps) {
     () => setPlacement(place(iframeEl, pos, bar.current!.offsetHeight)),
     [iframeEl, pos],
   )
+  useEscapeKey(true, props.onClose)
 
   return (
     <>
-      {placement && <HandleHoleOverlay holes={placement.holes} onClick={props.onClose} />}
+      {placement && (
+        <HandleHoleOverlay
+          holes={placement.holes}
+          onClick={props.onClose}
+          letsMouseThrough={mode === 'new'}
+        />
+      )}
       <div
         ref={bar}
         className="selection-bar"

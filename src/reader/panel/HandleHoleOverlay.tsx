@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { type Hole, mergeHoleRects } from './handleHoles'
 
 interface HandleHoleOverlayProps {
@@ -7,6 +7,8 @@ interface HandleHoleOverlayProps {
   position?: 'fixed' | 'absolute'
   zIndex?: number
   enabled?: boolean
+  /** A mouse reaches the page, where its next drag selects anew and its click ends the selection. */
+  letsMouseThrough?: boolean
 }
 
 /** An invisible layer that catches every tap except those on the selection handles. */
@@ -16,9 +18,12 @@ export function HandleHoleOverlay({
   position = 'fixed',
   zIndex = 50,
   enabled = true,
+  letsMouseThrough = false,
 }: HandleHoleOverlayProps) {
   // The layer comes up under the finger that still selects, and can get that finger's click.
   const isPressed = useRef(false)
+  // It hovers before it presses, which a finger never does.
+  const [isHovered, setIsHovered] = useState(false)
   const finishPress = () => {
     if (isPressed.current) onClick?.()
     isPressed.current = false
@@ -30,7 +35,10 @@ export function HandleHoleOverlay({
       key={index}
       aria-hidden="true"
       data-hole-overlay=""
-      style={{ ...area, position, zIndex, pointerEvents: 'auto' }}
+      style={{ ...area, position, zIndex, pointerEvents: isHovered ? 'none' : 'auto' }}
+      onPointerEnter={({ pointerType }) =>
+        setIsHovered(letsMouseThrough && pointerType === 'mouse')
+      }
       onPointerDown={() => {
         isPressed.current = true
       }}

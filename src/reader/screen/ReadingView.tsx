@@ -160,7 +160,8 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
       {isReady && showsRibbon && bookmarks.hasBookmarkInView && <BookmarkRibbon />}
       <SegmentCompleteToast />
       <ReaderControls
-        chrome={chrome}
+        // A click beside what a selection has opened only closes that.
+        chrome={{ ...chrome, show: phase === 'none' ? chrome.show : selecting.close }}
         book={book}
         reader={reader}
         chapterTitle={chapterTitle}
