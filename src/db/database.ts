@@ -28,7 +28,6 @@ export {
   type CardRatingStats,
   editCard,
   fetchCardDetail,
-  getCardFronts,
   getCardIdsOfDeck,
   getCardsByDeckPaginated,
   nextNewCardOrder,
@@ -51,6 +50,8 @@ export {
   undoQuickCard,
 } from './cards/wordCards'
 export * from './copy/cardCopy'
+export * from './copy/frontCopy'
+export * from './copy/readPageCopy'
 export * from './copy/reviewCopy'
 export * from './days'
 export {

@@ -1,3 +1,4 @@
+import { expireReadPageCopy } from '../copy/copyDatabase'
 import { db } from '../schema'
 import { writeForBook } from './books'
 
@@ -35,6 +36,9 @@ export async function upsertReadingExposureUnit(
       const known = await db.readingExposureUnits.where({ bookId, unitKey }).first()
       const seen = { sectionHref, lemmas, visibleAt }
       await db.readingExposureUnits.put({ ...(known ?? { bookId, unitKey }), ...seen })
+      const later = db.readingExposureUnits.where('visibleAt').above(visibleAt)
+      // The device's clock was set back.
+      if (known && (await later.count()) > 0) await expireReadPageCopy()
     })
   } catch (error) {
     console.error('[readingExposureCrud] Failed to upsert exposure unit:', error)

@@ -1,4 +1,5 @@
 import Dexie from 'dexie'
+import { expireFrontCopy } from '../copy/copyDatabase'
 import { getDescendantDeckIds } from '../decks/decks'
 import {
   type Card,
@@ -95,18 +96,11 @@ export async function editCard(
   changes: Partial<Omit<Card, 'id' | keyof SchedulingFields>>,
 ): Promise<Partial<Card>> {
   const written = { ...changes, editedAt: Date.now() }
-  await db.cards.update(id, written)
-  return written
-}
-
-/** Of all cards, from the index alone: reading whole cards takes far longer. */
-export async function getCardFronts(): Promise<Pick<Card, 'id' | 'front'>[]> {
-  const cards: Pick<Card, 'id' | 'front'>[] = []
-  await db.cards.orderBy('[deckId+front]').eachKey((key, { primaryKey }) => {
-    const [, front] = key as unknown as [deckId: number, front: string]
-    cards.push({ id: primaryKey, front })
+  await db.transaction('rw', db.cards, async () => {
+    await db.cards.update(id, written)
+    if (changes.front !== undefined) await expireFrontCopy()
   })
-  return cards
+  return written
 }
 
 /** The cards of a deck and of all decks below it, newest first. */

@@ -1,7 +1,8 @@
 import { createSerialQueue } from '../../utils/async'
 import { outsideLiveQuery } from '../outsideLiveQuery'
 import { type Card, db } from '../schema'
-import { CARD_COPY, type Columns, packColumns, readCopy, storeCopy } from './copyDatabase'
+import { type Columns, packColumns, readCopy, storeCopy } from './copyDatabase'
+import { readRows } from './readRows'
 import { type ReviewLog, readReviewLog } from './reviewCopy'
 
 /** The results of a card's reviews that no index holds. */
@@ -14,8 +15,6 @@ interface CopiedCard extends CardProgress, Pick<Card, 'id'> {
 
 const NONE = new Uint8Array()
 const NO_CARDS: Columns<CopiedCard> = { id: NONE, interval: NONE, lapses: NONE, reviewStamp: NONE }
-
-const CARDS_AT_ONCE = 250
 
 /** With fewer outdated cards the copy is not renewed: they are read from their table each time. */
 const FEWEST_TO_COPY = 250
@@ -38,7 +37,7 @@ async function readProgress(
   log: ReviewLog,
 ): Promise<Map<number, CopiedCard>> {
   const stamps = await stampReviews(log)
-  const copy = await readCopy(CARD_COPY, NO_CARDS)
+  const copy = await readCopy('cards', NO_CARDS)
   const cards = new Map(unpackCards(copy.columns).map((card) => [card.id, card]))
   const outdated = ids.filter((id) => cards.get(id)?.reviewStamp !== (stamps.get(id) ?? 0))
   for (const [id, progress] of await readCards(outdated)) {
@@ -50,14 +49,11 @@ async function readProgress(
   return cards
 }
 
-async function readCards(ids: readonly number[]): Promise<[id: number, CardProgress][]> {
-  const read: [number, CardProgress][] = []
-  for (let start = 0; start < ids.length; start += CARDS_AT_ONCE) {
-    for (const card of await db.cards.bulkGet(ids.slice(start, start + CARDS_AT_ONCE))) {
-      if (card) read.push([card.id, { interval: card.interval ?? 0, lapses: card.lapses ?? 0 }])
-    }
-  }
-  return read
+function readCards(ids: readonly number[]): Promise<[id: number, CardProgress][]> {
+  return readRows(db.cards, ids, ({ id, interval, lapses }) => [
+    id,
+    { interval: interval ?? 0, lapses: lapses ?? 0 },
+  ])
 }
 
 /** The sum of the times of a card's reviews; it differs after every new or deleted one. */

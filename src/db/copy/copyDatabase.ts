@@ -2,20 +2,22 @@ import Dexie, { type Table } from 'dexie'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import { db } from '../schema'
 
-type PackedNumbers = Uint8Array | Uint32Array | Float64Array
+export type PackedNumbers = Uint8Array | Uint32Array | Float64Array
 
 /** One array for each field of the copied records, all in the same order. */
 export type Columns<Row> = Record<keyof Row, PackedNumbers>
 
 /** What the figures need of all records of one table. */
-interface Copy<Row> {
-  name: string
+interface Copy<Packed extends object> {
+  name: CopyName
   /** The main database's version, since an upgrade of it may change any record. */
   version: number
   /** Another one after every expiry, so that nothing read before it is stored after it. */
   generation: number
-  columns: Columns<Row>
+  columns: Packed
 }
+
+type CopyName = 'cards' | 'fronts' | 'reviews' | 'readPages'
 
 /**
  * Packed copies of large tables: a browser hands over one large record many times faster than a
@@ -34,18 +36,18 @@ class CopyDatabase extends Dexie {
 const copyDb = new CopyDatabase()
 
 /** The copy of that name; an empty one when there is none that can be trusted. */
-export async function readCopy<Row extends object>(
-  name: string,
-  empty: Columns<Row>,
-): Promise<Copy<Row>> {
+export async function readCopy<Packed extends object>(
+  name: CopyName,
+  empty: Packed,
+): Promise<Copy<Packed>> {
   const stored = await copyDb.copies.get(name).catch(warnOfCopy)
-  if (stored?.version === db.verno) return stored as Copy<Row>
+  if (stored?.version === db.verno) return stored as Copy<Packed>
   const copy = { name, version: db.verno, generation: Math.random(), columns: empty }
   await copyDb.copies.put(copy).catch(warnOfCopy)
   return copy
 }
 
-export async function storeCopy<Row extends object>(copy: Copy<Row>): Promise<void> {
+export async function storeCopy(copy: Copy<object>): Promise<void> {
   const store = async () => {
     const stored = await copyDb.copies.get(copy.name)
     if (stored?.generation === copy.generation) await copyDb.copies.put(copy)
@@ -54,14 +56,19 @@ export async function storeCopy<Row extends object>(copy: Copy<Row>): Promise<vo
 }
 
 /**
- * For a change of the cards' intervals or lapses that comes without a review. Call it in that
- * transaction after its first request: until it ends, nobody else can read the old values.
+ * For changes that the copies can't notice. Call it in that transaction after its first request: until
+ * it ends, nobody else can read the old values.
  */
-export function expireCardCopy(): Promise<void> {
-  return Dexie.waitFor(copyDb.copies.delete(CARD_COPY).catch(warnOfCopy))
+function expireCopies(...names: CopyName[]): Promise<void> {
+  return Dexie.waitFor(copyDb.copies.bulkDelete(names).catch(warnOfCopy))
 }
 
-export const CARD_COPY = 'cards'
+/** Cards were written over by others, with all that they hold. */
+export const expireCardCopy = () => expireCopies('cards', 'fronts')
+/** The front of a card was edited. */
+export const expireFrontCopy = () => expireCopies('fronts')
+/** A page that was read before got a time that is not later than that of all others. */
+export const expireReadPageCopy = () => expireCopies('readPages')
 
 /** Packs the fields that `empty` has, and yields to the page after each of them. */
 export async function packColumns<Row extends object>(
@@ -78,7 +85,7 @@ export async function packColumns<Row extends object>(
 }
 
 /** In the smallest array that holds them exactly. */
-function packNumbers(values: number[]): PackedNumbers {
+export function packNumbers(values: number[]): PackedNumbers {
   const candidates = [Uint8Array.from(values), Uint32Array.from(values)]
   const exact = candidates.find((packed) => values.every((value, i) => value === packed[i]))
   return exact ?? Float64Array.from(values)

@@ -28,7 +28,7 @@ const FEWEST_TO_COPY = 1000
 const MOST_TO_COPY = 100_000
 const VISIT_SIZE = 5000
 
-let copy: Awaited<ReturnType<typeof readCopy<CopiedReview>>> | undefined
+let copy: Awaited<ReturnType<typeof readCopy<typeof NO_REVIEWS>>> | undefined
 
 /** The whole review log at one moment. */
 export interface ReviewLog {

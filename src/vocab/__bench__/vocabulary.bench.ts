@@ -4,7 +4,7 @@ import { fillDatabase } from '../../../tests/fixtures/database'
 import { createRandom } from '../../../tests/fixtures/random'
 import { makeReadPages } from '../../../tests/fixtures/studyHistory'
 import { bareTransaction } from '../../db/__bench__/bareTransaction'
-import { db, rateCard, readReviewLog } from '../../db/database'
+import { db, rateCard } from '../../db/database'
 import { buildBookFingerprint, encodeBookFingerprint } from '../bookFingerprint'
 import { extractBookLemmaFreq } from '../bookTextExtractor'
 import { changeLogSettled } from '../changeLog/writeQueue'
@@ -59,7 +59,7 @@ export const snapshot: Bench = {
   warmUps: 0,
   async setup() {
     await fillEvidence()
-    await readReviewLog()
+    await getCachedVocabularySnapshot(BASELINE, table)
     await rateCard((await db.cards.toCollection().last())!, 3)
   },
   ours() {

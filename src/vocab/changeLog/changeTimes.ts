@@ -1,8 +1,8 @@
 import { db, isSentenceAlone } from '../../db/database'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { bestLemma } from '../cocaLemma'
-import { createLemmaFinder } from '../known/lemmas'
-import { lookupTimesByLemma, rowsOrNone } from '../known/readingEvidence'
+import { lemmaFinderOf } from '../known/lemmas'
+import { lookupTimesByLemma, readPageLemmas, rowsOrNone } from '../known/readingEvidence'
 import {
   READING_RECOGNITION_MIN_EXPOSURES,
   type Reviews,
@@ -68,28 +68,33 @@ async function lookupTimes(lemmas: string[], table: CocaFrequencyTable): Promise
 /** The reading that made a word's count since its last lookup reach the minimum. */
 async function recognitionTimes(lemmas: string[], table: CocaFrequencyTable): Promise<LemmaTimes> {
   const lookedUpAt = await lookupTimesByLemma(table)
-  const lemmaOf = createLemmaFinder(table)
   const undated = new Set(lemmas)
   const times: LemmaTimes = []
-  const walk = (readings: { read: Iterable<string | null>; time: number }[]) => {
+  const createCounter = () => {
     const counts = new Map<string, number>()
-    for (const { read, time } of readings) {
-      for (const lemma of read) {
-        if (lemma === null || !undated.has(lemma)) continue
-        if (time <= (lookedUpAt.get(lemma) ?? 0)) continue
-        const count = (counts.get(lemma) ?? 0) + 1
-        counts.set(lemma, count)
-        if (count < READING_RECOGNITION_MIN_EXPOSURES) continue
-        times.push([lemma, time])
-        undated.delete(lemma)
-      }
+    return (lemma: string, time: number) => {
+      if (time <= (lookedUpAt.get(lemma) ?? 0)) return
+      const count = (counts.get(lemma) ?? 0) + 1
+      counts.set(lemma, count)
+      if (count < READING_RECOGNITION_MIN_EXPOSURES) return
+      times.push([lemma, time])
+      undated.delete(lemma)
     }
   }
-  const units = await rowsOrNone(db.readingExposureUnits.orderBy('visibleAt').toArray())
-  walk(units.map((unit) => ({ read: new Set(unit.lemmas?.map(lemmaOf)), time: unit.visibleAt })))
+  const pages = await readPageLemmas(table)
+  const countOnPage = createCounter()
+  await pages.forEachLemma((number, readAt) => {
+    const lemma = pages.lemmas[number]!
+    if (undated.has(lemma)) countOnPage(lemma, readAt)
+  })
   if (undated.size > 0) {
-    const sections = await rowsOrNone(db.readingExposure.orderBy('recordedAt').toArray())
-    walk(sections.map((row) => ({ read: row.lemmas?.map(lemmaOf) ?? [], time: row.recordedAt })))
+    const lemmaOf = lemmaFinderOf(table)
+    const countInSection = createCounter()
+    for (const row of await rowsOrNone(db.readingExposure.orderBy('recordedAt').toArray())) {
+      for (const lemma of row.lemmas?.map(lemmaOf) ?? []) {
+        if (lemma !== null && undated.has(lemma)) countInSection(lemma, row.recordedAt)
+      }
+    }
   }
   return times
 }

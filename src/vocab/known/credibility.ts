@@ -1,9 +1,8 @@
-import { db } from '../../db/database'
+import { db, getCardFronts } from '../../db/database'
 import { DAY_MS } from '../../utils/time/days'
 import type { CocaFrequencyTable } from '../cocaFrequency'
-import { bestLemma } from '../cocaLemma'
 import { roundTo, sum } from '../numbers'
-import { extractLemma } from './lemmas'
+import { frontLemmaFinderOf, lemmaFinderOf } from './lemmas'
 import { rowsOrNone } from './readingEvidence'
 import type { VocabularySnapshot, WordStatus } from './wordStatus'
 
@@ -58,8 +57,8 @@ async function loadActiveLemmas(
   ])
   const lemmas = [
     ...checks.map(({ lemma }) => lemma),
-    ...lookups.map(({ word }) => bestLemma(word, table)),
-    ...fronts.map((front) => extractLemma(front, table)),
+    ...lookups.map(({ word }) => lemmaFinderOf(table)(word)),
+    ...fronts.map((front) => frontLemmaFinderOf(table)(front)),
   ]
   return new Set(lemmas.filter((lemma) => lemma !== null))
 }
@@ -73,6 +72,7 @@ function statusCredibility(status: WordStatus, pseudowordRatio: number): number 
 
 async function frontsReviewedSince(since: number): Promise<string[]> {
   const logs = await db.revlogs.where('reviewAt').aboveOrEqual(since).toArray()
-  const cards = await db.cards.bulkGet([...new Set(logs.map(({ cardId }) => cardId))])
-  return cards.flatMap((card) => (card ? [card.front] : []))
+  const reviewed = new Set(logs.map(({ cardId }) => cardId))
+  const cards = await getCardFronts()
+  return cards.filter(({ id }) => reviewed.has(id)).map(({ front }) => front)
 }

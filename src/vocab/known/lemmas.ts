@@ -17,15 +17,29 @@ export function extractLemma(front: string, table: CocaFrequencyTable): string |
   return null
 }
 
-/** `bestLemma` with a memory, for walks that meet the same forms again and again. */
-export function createLemmaFinder(table: CocaFrequencyTable): (form: string) => string | null {
-  const lemmas = new Map<string, string | null>()
-  return (form) => {
-    let lemma = lemmas.get(form)
-    if (lemma === undefined) {
-      lemma = bestLemma(form, table)
-      lemmas.set(form, lemma)
+type FindLemma = (text: string) => string | null
+
+/** `bestLemma` with a memory that lives as long as the table. */
+export const lemmaFinderOf = rememberLemmas(bestLemma)
+/** The same for `extractLemma`. */
+export const frontLemmaFinderOf = rememberLemmas(extractLemma)
+
+function rememberLemmas(find: (text: string, table: CocaFrequencyTable) => string | null) {
+  const finders = new WeakMap<CocaFrequencyTable, FindLemma>()
+  return (table: CocaFrequencyTable): FindLemma => {
+    let finder = finders.get(table)
+    if (!finder) {
+      const lemmas = new Map<string, string | null>()
+      finder = (text) => {
+        let lemma = lemmas.get(text)
+        if (lemma === undefined) {
+          lemma = find(text, table)
+          lemmas.set(text, lemma)
+        }
+        return lemma
+      }
+      finders.set(table, finder)
     }
-    return lemma
+    return finder
   }
 }

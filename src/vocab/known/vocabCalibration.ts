@@ -5,7 +5,7 @@ import { dateKey } from '../../utils/time/days'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { sum } from '../numbers'
 import { wordsBetweenSizes } from '../rankedWords'
-import { extractLemma } from './lemmas'
+import { frontLemmaFinderOf } from './lemmas'
 import {
   KNOWN_STATUSES,
   type MonthlyGrowth,
@@ -24,12 +24,6 @@ interface ReviewTimes {
   reviewedAt: number
   failedAt: number
   masteredAt: number
-}
-
-/** How often a word was read. */
-export interface ReadingCount {
-  count: number
-  countAfterLookup: number
 }
 
 type EvidenceStatus = Extract<WordStatus, `reading${string}` | `spotCheck${string}`>
@@ -92,14 +86,14 @@ export function applyReadingPenalty(
 /** A word that was read often enough without being looked up or saved is known. */
 export function applyReadingRecognition(
   snapshot: VocabularySnapshot,
-  readingCounts: ReadonlyMap<string, ReadingCount>,
+  readingCounts: ReadonlyMap<string, number>,
   savedLemmas: ReadonlySet<string>,
   baseline: ReadonlySet<string>,
   minExposures = READING_RECOGNITION_MIN_EXPOSURES,
 ): VocabularySnapshot {
   const changes = new Map<string, EvidenceStatus>()
-  for (const [lemma, { countAfterLookup }] of readingCounts) {
-    if (savedLemmas.has(lemma) || countAfterLookup < minExposures) continue
+  for (const [lemma, count] of readingCounts) {
+    if (savedLemmas.has(lemma) || count < minExposures) continue
     const status = snapshot.wordStatuses.get(lemma) ?? 'unknown'
     if (baseline.has(lemma) && status === 'default') changes.set(lemma, 'readingConfirmed')
     if (!baseline.has(lemma) && status === 'unknown') changes.set(lemma, 'readingRecognized')
@@ -134,10 +128,11 @@ export function reviewTimesByLemma(
     if (log.ease === EASE_AGAIN) times.failedAt = Math.max(times.failedAt, log.reviewAt)
     else if (isMasteredRevlog(log)) times.masteredAt = Math.max(times.masteredAt, log.reviewAt)
   }
+  const lemmaOfFront = frontLemmaFinderOf(table)
   const byLemma = new Map<string, ReviewTimes>()
   for (const { id, front } of cards) {
     const times = byCard.get(id)
-    const lemma = times && extractLemma(front, table)
+    const lemma = times && lemmaOfFront(front)
     if (!lemma) continue
     const others = byLemma.get(lemma) ?? NEVER_REVIEWED
     byLemma.set(lemma, {

@@ -2,11 +2,16 @@ import 'fake-indexeddb/auto'
 import Dexie from 'dexie'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
+import { madeUpTable, wordOfRank } from '../../../../tests/fixtures/frequencyTable'
 import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
 import { createRandom } from '../../../../tests/fixtures/random'
+import { DAY_MS } from '../../../utils/time/days'
 
-const OPERATIONS = 50
+const OPERATIONS = 60
 const SIZE = { cards: 600, decks: 20, logsPerCard: 5 }
+const WORDS = Array.from({ length: 200 }, (_, at) => wordOfRank(at + 1))
+const TABLE = madeUpTable(WORDS.length)
+const BASELINE = 100
 
 const random = createRandom()
 const pickOne = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
@@ -20,6 +25,8 @@ async function openTab() {
     ...(await import('../../../settings/backup/backupExport')),
     ...(await import('../../../settings/backup/restore/readBackupFile')),
     ...(await import('../../../settings/backup/restore/restoreBackup')),
+    ...(await import('../../../vocab/known/buildSnapshot')),
+    ...(await import('../../../vocab/changeLog/writeQueue')),
   }
 }
 
@@ -38,6 +45,49 @@ async function study({ db, rateCard, undoRate, schedulingFieldsOf }: Tab): Promi
 async function studyForWeeks({ db }: Tab): Promise<void> {
   const logs = await db.revlogs.limit(1200).toArray()
   await db.revlogs.bulkAdd(logs.map(({ id, ...log }) => ({ ...log, reviewAt: log.reviewAt + id })))
+}
+
+async function addBooks({ db }: Tab, count: number): Promise<void> {
+  const data = new Blob(['Text'])
+  const book = {
+    author: '',
+    coverUrl: '',
+    data,
+    size: data.size,
+    format: 'txt',
+    addedAt: 1,
+  } as const
+  for (let added = 0; added < count; added++) {
+    const title = `Book ${random()}`
+    await db.books.add({ ...book, title, filename: `${title}.txt` })
+  }
+}
+
+/** Pages of any book, some of them again. */
+async function read(tab: Tab, now = Date.now()): Promise<void> {
+  const { db, upsertReadingExposureUnit, recordWordLookup } = tab
+  const bookIds = await db.books.toCollection().primaryKeys()
+  for (let count = 0; count < 50; count++) {
+    const bookId = pickOne(bookIds)
+    const words = Array.from({ length: 5 }, () => pickOne(WORDS))
+    const unit = `page ${Math.floor(random() * 60)}`
+    await upsertReadingExposureUnit(bookId, pickOne(['one', 'two']), unit, words, now + count)
+    if (random() < 0.1) await recordWordLookup(pickOne(WORDS), bookId)
+  }
+}
+
+/** As on a device that was never counted on, and without changing what this one has copied. */
+async function countAnew() {
+  const copies = await new Dexie('MemoryCardDB.copy').open()
+  const kept = await copies.table('copies').toArray()
+  await copies.table('copies').clear()
+  const tab = await openTab()
+  const snapshot = await tab.buildVocabularySnapshot(BASELINE, TABLE)
+  await tab.changeLogSettled()
+  await copies.table('copies').clear()
+  await copies.table('copies').bulkPut(kept)
+  copies.close()
+  return snapshot
 }
 
 async function restore({ readBackupFile, restoreBackup }: Tab, file: Blob): Promise<void> {
@@ -64,13 +114,35 @@ test('the copies tell what the tables do, whatever happened to these', async () 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   let tab = await openTab()
   let otherTab = await openTab()
-  await tab.fillDatabase(SIZE)
+  await tab.fillDatabase({
+    ...SIZE,
+    words: Array.from({ length: SIZE.cards }, () => pickOne(WORDS)),
+  })
+  await addBooks(tab, 3)
   let backup = (await tab.buildBackupArchive()).blob
 
   const operations: Record<string, () => Promise<unknown>> = {
     study: () => study(tab),
     studyElsewhere: () => study(otherTab),
     studyForWeeks: () => studyForWeeks(tab),
+    read: () => read(tab),
+    readElsewhere: () => read(otherTab),
+    readWithWrongClock: () => read(tab, Date.now() - DAY_MS),
+    restoreLaterReading: async () => {
+      const { blob } = await tab.buildBackupArchive()
+      await read(tab, Date.now() - DAY_MS)
+      await tab.getReadPages()
+      await restore(tab, blob)
+    },
+    editCards: async () => {
+      const ids = await tab.db.cards.toCollection().primaryKeys()
+      for (let count = 0; count < 5; count++)
+        await tab.editCard(pickOne(ids), { front: pickOne(WORDS) })
+    },
+    deleteBook: async () => {
+      await tab.deleteBook(pickOne(await tab.db.books.toCollection().primaryKeys()))
+      await addBooks(tab, 1)
+    },
     deleteCards: async () => {
       const ids = await tab.db.cards.toCollection().primaryKeys()
       await tab.deleteCards(ids.filter(() => random() < 0.02))
@@ -85,7 +157,10 @@ test('the copies tell what the tables do, whatever happened to these', async () 
     },
     restore: () => restore(tab, backup),
     restoreElsewhere: () => restore(otherTab, backup),
-    restoreLegacy: async () => restore(tab, await legacyBackup(tab)),
+    restoreLegacy: async () => {
+      await restore(tab, await legacyBackup(tab))
+      await addBooks(tab, 3)
+    },
     upgrade: async () => {
       await tab.db.cards.toCollection().modify((card) => {
         card.interval += 5
@@ -111,8 +186,14 @@ test('the copies tell what the tables do, whatever happened to these', async () 
     const name = pickOne(Object.keys(operations))
     await operations[name]!()
     await expectSameAsTables(tab, `step ${step}, ${name}`)
+    if (step % 10) continue
+    const snapshot = await tab.buildVocabularySnapshot(BASELINE, TABLE)
+    expect(snapshot, `step ${step}`).toEqual(await countAnew())
   }
 })
+
+const timesOf = (pages: readonly { id: number; visibleAt: number }[]) =>
+  pages.map(({ id, visibleAt }) => [id, visibleAt])
 
 async function expectSameAsTables(tab: Tab, step: string): Promise<void> {
   const copied = await tab.readReviews()
@@ -126,8 +207,14 @@ async function expectSameAsTables(tab: Tab, step: string): Promise<void> {
   })
   expect(copied, step).toMatchObject(logs.map(fields))
 
+  const { pages } = await tab.getReadPages()
+  const units = await tab.db.readingExposureUnits.toArray()
+  expect(timesOf(pages), step).toEqual(timesOf(units))
+
   const cards = await tab.db.cards.toArray()
   const progress = await tab.readCardProgress(cards.map(({ id }) => id))
+  const fronts = await tab.getCardFronts()
+  expect(fronts, step).toEqual(cards.map(({ id, front }) => ({ id, front })))
   for (const { id, interval, lapses } of cards) {
     expect(progress.get(id), `${step}, card ${id}`).toMatchObject({ interval, lapses })
   }

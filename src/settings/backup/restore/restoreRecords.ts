@@ -1,4 +1,5 @@
 import type { Table } from 'dexie'
+import { expireReadPageCopy } from '../../../db/copy/copyDatabase'
 import {
   type DailyArticle,
   db,
@@ -41,6 +42,7 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
   await merge(db.wordLookups, state.wordLookups, ['word'], 'count')
   await merge(db.bookAnalysis, state.bookAnalysis, [], 'analyzerVersion')
   await merge(db.readingExposure, state.readingExposure, ['sectionHref'], 'recordedAt')
+  await expireReadPageCopy()
   await merge(db.readingExposureUnits, state.readingExposureUnits, ['unitKey'], 'visibleAt')
   await merge(db.readingHourly, state.readingHourly, ['dateKey', 'hour'], 'totalMs')
   const added = await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
