@@ -30,12 +30,13 @@ interface Sense extends Omit<PosGroup, 'definitions'> {
 
 /** Their form in -s is mostly "he makes"; that of every other word is a plural first. */
 const VERBS_IN_S = new Set(
-  `amount be bear beat begin break burn call care carry catch come cost cover cut deal die do drag
-  draw employ fall feed feel fill find flow get give go have help hide hit hold hurt keep kill
-  know last lead lie lift live look love make mean meet move need nod open pass pay play produce
-  push put raise reach refuse return ride rise run say see seem show sink sit sleep smell sound
-  spread stand start stay stir stop strike suit suspect swim swing take talk tell think throw
-  travel try turn wait want yield`.split(/\s+/),
+  `amount be bear beat begin bend bite blame break burn call care carry catch come cost cover cut
+  deal die dive do drag draw employ fall feed feel fight fill find flow gasp get give glare
+  glitter go hate have help hide hit hold hurt jump keep kick kill know lack last laugh lead lie
+  lift live look love make march mean meet miss move need nod open pass pay pick play produce push
+  put rain raise reach refuse regard rest return ride rise roll run rush say see seem shake shoot
+  show sink sit sleep smell spin split spread stand start stay stir stoop stop strike suit suspect
+  sweep swim swing take talk tell think throw treat try turn twist wait want yield`.split(/\s+/),
 )
 
 /** Parts of speech that an ending doesn't tell apart. */
@@ -58,45 +59,69 @@ export function wordMeaning(
 ): WordMeaning | null {
   const { form = written.toLowerCase(), allEntries } = found
   const own = allEntries.find(({ headword }) => headword.toLowerCase() === form)
-  const bases = allEntries.filter((entry) => entry !== own)
-  const notes = own ? glossLines(own.entry).filter(({ isNote }) => isNote) : []
-  const { isBaseFirst, senses: ownSenses } = readAsWritten(own, written)
-  const baseSenses = expectedSenses(bases, form, notes)
+  const ownLines = own ? glossLines(own.entry) : []
+  const ownSenses = own ? sensesAsWritten(own, written) : []
+  const bases = basesOf(form, ownLines, allEntries)
+  // Names have no such forms: "Marching" comes from "march".
+  const spelling = /(?:ed|ing)$/.test(form) ? form : written
+  const baseSenses = bases.flatMap((base) => expectedSenses(form, base, spelling))
 
   const [first] = ownSenses
-  // The entry of "called" only says with which of its senses "call" begins there.
-  const ordersVerb = first && isVerbSense(first) && !isVerb(form) && baseSenses.some(isVerbSense)
-  const isMereForm = isBaseFirst || ordersVerb
-  const main = (isMereForm && baseSenses[0]?.source) || first?.source || bases[0] || own
+  // "Aids" in small letters is no disease.
+  const isOtherName = written === written.toLowerCase() && first?.source.headword !== form
+  const isBaseFirst = !first || isOtherName || ownLines[0]?.isNote
+  const base = isBaseFirst ? baseSenses[0]?.source : baseOfMereForm(form, first, baseSenses)
+  const main = base ?? first?.source ?? bases[0] ?? own
   if (!main) return null
   const senses = isBaseFirst ? [...baseSenses, ...ownSenses] : [...ownSenses, ...baseSenses]
+  const furtherSenses = bases
+    .filter(({ entry }) => entry === main.entry)
+    .flatMap((entry) => sensesAsWritten(entry, spelling))
   return {
     ...main,
     phonetic: phoneticOf(main.headword, found),
-    groups: groupSenses([...senses, ...sensesOf(main)]),
+    groups: groupSenses([...senses, ...furtherSenses]),
   }
 }
 
-/** A form's own senses, and whether those of its base come before them. */
-function readAsWritten(own: DictHeadwordEntry | undefined, written: string) {
-  if (!own) return { isBaseFirst: true, senses: [] }
-  const senses = sensesOf(own)
-  const isBaseFirst = senses.length === 0 || !!glossLines(own.entry)[0]?.isNote
+/** The words that the form may belong to; those that its own entry names come first. */
+function basesOf(form: string, ownLines: GlossLine[], entries: DictHeadwordEntry[]) {
+  const notes = ownLines.filter(({ isNote }) => isNote)
+  // The entry of a plural always names its singular, so "species" has none.
+  const canBeUnnamed = ownLines.length === 0 || /(?:ed|ing|er|est)$/.test(form)
+  if (notes.length === 0 && !canBeUnnamed) return []
+  const isNamed = ({ headword }: DictHeadwordEntry) =>
+    notes.some(({ text }) => text.startsWith(`${headword.toLowerCase()}的`))
+  return entries
+    .filter(({ headword }) => headword.toLowerCase() !== form)
+    .sort((a, b) => Number(isNamed(b)) - Number(isNamed(a)))
+}
+
+/**
+ * "Called" and "wives" are no words of their own: their entries only say with which of its senses the
+ * base begins there.
+ */
+function baseOfMereForm(form: string, first: Sense, baseSenses: Sense[]) {
+  const isOwnWord = /^v[it]?\.$/.test(first.pos) ? isVerb(form) : !/(?:men|ves)$/.test(form)
+  if (isOwnWord) return undefined
+  const alike = baseSenses.filter(({ pos }) => familyOf(pos) === familyOf(first.pos))
+  return (alike.find(({ text }) => text === first.text) ?? alike[0])?.source
+}
+
+/** An entry's senses, those first that the word has in this spelling. */
+function sensesAsWritten(found: DictHeadwordEntry, written: string): Sense[] {
+  const senses = sensesOf(found)
+  const small = found.headword.toLowerCase()
   // "The general's" names a person.
-  if (/['’]s$|s['’]$/.test(written) && !own.headword.includes("'")) {
-    const nouns = senses.filter(({ pos }) => pos === 'n.')
-    return { isBaseFirst, senses: [...nouns, ...senses] }
+  if (/['’]s$|s['’]$/.test(written) && !small.includes("'")) {
+    return [...senses.filter(({ pos }) => pos === 'n.'), ...senses]
   }
-  const isName = own.headword !== written && own.headword.toLowerCase() === written
-  if (!isName) return { isBaseFirst, senses }
-  // In small letters, "smith" is a craftsman before a surname, and "aids" no disease.
+  if (found.headword === small || written !== written.toLowerCase()) return senses
+  // In small letters, "smith" is a craftsman before a surname.
   const common = senses.filter((sense) => !isAboutName(sense, senses[0]!))
-  if (common.length === 0) return { isBaseFirst: true, senses }
-  const source = { headword: written, entry: own.entry }
-  return {
-    isBaseFirst,
-    senses: [...common, ...senses].map((sense) => ({ ...sense, source, example: {} })),
-  }
+  if (common.length === 0) return senses
+  const source = { headword: small, entry: found.entry }
+  return [...common, ...senses].map((sense) => ({ ...sense, source }))
 }
 
 /** 周一 and 英国的 go with the names 星期一 and 英语, but 铁匠 has nothing to do with 史密斯. */
@@ -104,24 +129,21 @@ function isAboutName({ text }: Sense, name: Sense): boolean {
   return text.includes('人名') || [...name.text].some((character) => text.includes(character))
 }
 
-/** The senses that the form's ending and notes lead to, the likeliest part of speech of each base first. */
-function expectedSenses(bases: DictHeadwordEntry[], form: string, notes: GlossLine[]): Sense[] {
-  return bases.flatMap((base) => {
-    const headword = base.headword.toLowerCase()
-    const noted = notes.filter(({ text }) => text.toLowerCase().startsWith(`${headword}的`))
-    const expected = new Set([...usualPos(form, headword), ...noted.map(({ pos }) => pos)])
-    const senses = sensesOf(base)
-    return [...expected].flatMap((pos) => senses.filter((sense) => familyOf(sense.pos) === pos))
-  })
+/** The senses of a base that a form's ending leads to, the likeliest part of speech first. */
+function expectedSenses(form: string, base: DictHeadwordEntry, spelling: string): Sense[] {
+  const senses = sensesAsWritten(base, spelling)
+  return usualPos(form, base.headword.toLowerCase()).flatMap((usual) =>
+    senses.filter(({ pos }) => familyOf(pos) === usual),
+  )
 }
 
-/** What a form mostly is in a book; nothing for a word that only looks like a form. */
+/** What a form mostly is in a book. */
 function usualPos(form: string, base: string): string[] {
   // "Ravings" are what raving is, and no parties.
   if (form.endsWith('ings')) return base.endsWith('ing') ? ['n.'] : ['v.']
-  if (/[^s]s$/.test(form)) return VERBS_IN_S.has(base) ? ['v.', 'n.'] : ['n.', 'v.']
+  if (form.endsWith('s')) return VERBS_IN_S.has(base) ? ['v.', 'n.'] : ['n.', 'v.']
   if (/(?:ed|ing)$/.test(form) || verbLemma(form) === base) return ['v.']
-  return /e(?:r|st)$/.test(form) ? ['adj.'] : []
+  return /(?:er|est|ly)$/.test(form) ? ['adj.'] : ['n.']
 }
 
 /** An entry's senses without notes. The core sense leads its part of speech and has no group of its own. */
@@ -170,10 +192,6 @@ function groupSenses(senses: Sense[]): SenseCandidateGroup[] {
     group.examples.push(example)
   }
   return Array.from(groups.values(), ({ parts, ...group }) => group)
-}
-
-function isVerbSense({ pos }: Sense): boolean {
-  return /^v[it]?\.$/.test(pos)
 }
 
 function familyOf(pos: string): string {

@@ -3,7 +3,8 @@ import { wordMeaning } from '../wordMeaning'
 import { wordForms } from '../worker/lookup'
 
 const ENTRIES: Record<string, string> = {
-  AIDS: 'n. 艾滋病',
+  AIDS: 'n. 艾滋病\nv. aid的第三人称单数和复数',
+  March: 'n. 三月\nn. 行军\nv. 行进',
   Monday: 'n. 星期一\nn. 周一',
   Smith: 'n. 史密斯\nn. 铁匠',
   aid: 'n. 援助',
@@ -25,11 +26,16 @@ const ENTRIES: Record<string, string> = {
   raving: 'v. rave的现在分词\nn. 胡说',
   set: 'v. 摆放\nn. 一套',
   setting: 'n. 环境',
+  specie: 'n. 硬币',
+  species: 'n. 物种',
   stable: 'core. 稳定的\nadj. 稳定的\nn. 马厩',
   think: 'v. 想',
   thought: 'v. think的过去式\nn. 想法',
   whisper: 'v. 低语\nn. 传言',
   whispering: 'v. whisper的现在分词',
+  wife: 'n. 老婆\nn. 妻子',
+  wive: 'vt. 娶',
+  wives: 'n. 妻子\nn. wife的复数',
 }
 
 const headwords = new Map(Object.keys(ENTRIES).map((word) => [word.toLowerCase(), word]))
@@ -61,13 +67,16 @@ test.each([
   ['composed', 'composed / adj. 镇静的 / v. 作曲|组成'],
   // Without a note, the base's senses still follow, but not those of another word.
   ['setting', 'setting / n. 环境 / v. 摆放'],
+  ['species', 'species / n. 物种'],
   ['stranger', 'stranger / n. 陌生人 / adj. 奇怪的 / adv. 奇怪地'],
-  // A verb's form only orders the senses of the verb, unless it is a verb itself.
+  // Such a form only orders the senses of its base, unless it is a verb itself.
+  ['wives', 'wife / n. 妻子|老婆 / vt. 娶'],
   ['called', 'call / v. 叫|喊|打电话 / n. 电话'],
   ['found', 'found / v. 创立|找到'],
   // Capitals make names.
   ['smith', 'smith / n. 铁匠|史密斯'],
   ['Smith', 'Smith / n. 史密斯|铁匠'],
+  ['Marching', 'march / v. 行进 / n. 行军|三月'],
   ['monday', 'Monday / n. 星期一|周一'],
   ['aids', 'aid / n. 援助|艾滋病'],
 ])('"%s" means %j', (written, meaning) => {
