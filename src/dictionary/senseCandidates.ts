@@ -24,9 +24,14 @@ export async function lookupSenseCandidates(word: string): Promise<SenseCandidat
   return (await lookupWordWithPhonetic(word)).candidates
 }
 
-/** The senses of many staged words, by their ids; words that the dictionary lacks are left out. */
+type WordFromBook = Pick<StagedWord, 'id' | 'word' | 'inflection'>
+
+/**
+ * The senses of many staged words, by their ids; words that the dictionary lacks are left out. They
+ * begin as the lookup panel did for the form in the book.
+ */
 export async function prefetchCandidates(
-  words: Pick<StagedWord, 'id' | 'word'>[],
+  words: WordFromBook[],
   onProgress?: (done: number, total: number) => void,
 ): Promise<Map<number, SenseCandidateGroup[]>> {
   const candidates = new Map<number, SenseCandidateGroup[]>()
@@ -36,18 +41,24 @@ export async function prefetchCandidates(
     return candidates
   }
   const lookups = new Map<string, Promise<LookedUpWord | null>>()
-  for (const [i, { id, word }] of words.entries()) {
+  for (const [i, word] of words.entries()) {
     if (i % LOOKUPS_AT_ONCE === 0) {
       for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
-        if (next.id && !lookups.has(next.word)) lookups.set(next.word, lookUpAsWritten(next.word))
+        const form = formInBook(next)
+        if (next.id && !lookups.has(form)) lookups.set(form, lookUpAsWritten(form))
       }
     }
-    if (!id) continue
-    const groups = (await lookups.get(word))?.candidates
-    if (groups?.length) candidates.set(id, groups)
+    if (!word.id) continue
+    const groups = (await lookups.get(formInBook(word)))?.candidates
+    if (groups?.length) candidates.set(word.id, groups)
     onProgress?.(i + 1, words.length)
   }
   return candidates
+}
+
+/** Forms are stored in small letters, which "Smith" isn't written in. */
+function formInBook({ word, inflection }: WordFromBook): string {
+  return inflection && inflection !== word.toLowerCase() ? inflection : word
 }
 
 /** Saves a word with what the dictionary says; null when it has no senses for it. */

@@ -19,6 +19,7 @@ vi.mock('../dictionaryClient', () => ({
 
 const lemmas: Record<string, string[]> = {
   went: ['go'],
+  jogs: ['jog'],
   accounting: ['account'],
 }
 const entries: Record<string, object> = {
@@ -51,6 +52,11 @@ test('the dictionary offers senses with the examples of their part of speech', a
     [2, 3],
     [3, 3],
   ])
+})
+
+test('a word from a book keeps the order of senses that its form had there', async () => {
+  const candidates = await prefetchCandidates([{ id: 1, word: 'jog', inflection: 'jogs' }])
+  expect(candidates.get(1)?.map(({ pos }) => pos)).toEqual(['n.', 'v.'])
 })
 
 test('a word has its own senses and sound; a mere form has the senses of its base', async () => {
