@@ -275,11 +275,19 @@ async function lookAround() {
 
 type View = Awaited<ReturnType<typeof lookAround>>
 
-/** Where the learner has what; each device keeps its own order. */
+/** Where the learner has what on the device in use; each device keeps its own order. */
 async function findPlaces() {
-  const cards = (await shownCards()).map(({ id, deckId }) => `card ${id} in ${deckId}`)
-  const books = (await getShelfBooks()).map(({ title }) => `${title} on the shelf`)
-  return [...cards, ...books]
+  const cards = new Map((await shownCards()).map(({ front, deckId }) => [front, deckId]))
+  return { cards, shelf: (await getShelfBooks()).map(({ title }) => title) }
+}
+
+type Places = Awaited<ReturnType<typeof findPlaces>>
+
+function expectSamePlaces(after: Places, before: Places): void {
+  expect(after.shelf).toEqual(expect.arrayContaining(before.shelf))
+  // The other device may have deleted some of them.
+  const kept = [...before.cards].filter(([front]) => after.cards.has(front))
+  expect(kept.map(([front]) => [front, after.cards.get(front)])).toEqual(kept)
 }
 
 function withoutOrder(view: View) {
@@ -327,14 +335,14 @@ async function exchange(first: Device, second: Device): Promise<[Device, Device]
   await restoreFile(file)
   const joined = await lookAround()
   expectNothingLost(joined, before)
-  expect(await findPlaces()).toEqual(expect.arrayContaining(firstPlaces))
+  expectSamePlaces(await findPlaces(), firstPlaces)
   const firstNow = await readDevice()
   const joinedFile = await exportFile()
 
   await switchTo(second)
   await restoreFile(joinedFile)
   expect(withoutOrder(await lookAround())).toEqual(withoutOrder(joined))
-  expect(await findPlaces()).toEqual(expect.arrayContaining(secondPlaces))
+  expectSamePlaces(await findPlaces(), secondPlaces)
   const secondNow = await readDevice()
 
   await wipeDatabase()
