@@ -1,4 +1,5 @@
 import { Overlayer, READ_ALOUD_KEY_PREFIX } from '../overlayer'
+import { contentBoxes } from '../shared/contentBoxes'
 import type { Renderer } from '../shared/renderer'
 import { textWalker } from '../text-walker'
 import { TTS } from '../tts'
@@ -43,10 +44,28 @@ function showSentence(reading: Reading, doc: Document, index: number, range: Ran
     layer.add(key, range, Overlayer.highlight, { color: SPOKEN_COLOR })
     reading.spokenMark = { key, layer }
   }
-  if (contents[0]?.doc === doc) void renderer.scrollToAnchor?.(range)
-  else if (section) bringIntoSight(renderer, range)
+  if (contents[0]?.doc === doc) {
+    // A sentence that goes on over two pages is read on the one that is open.
+    if (renderer.scrolled || !isInSight(renderer, range)) void renderer.scrollToAnchor?.(range)
+  } else if (section) bringIntoSight(renderer, range)
   else void returnToSentence(reading, cfi)
   return layer ? cfi : null
+}
+
+/** Whether any letter of a text lies on the page that is open. */
+function isInSight(renderer: Renderer, range: Range): boolean {
+  const frame = range.startContainer.ownerDocument?.defaultView?.frameElement
+  if (!frame) return false
+  const page = renderer.getBoundingClientRect()
+  const origin = frame.getBoundingClientRect()
+  return contentBoxes(range).some(
+    ({ left, right, top, bottom, width }) =>
+      width > 0 &&
+      origin.left + left < page.right &&
+      origin.left + right > page.left &&
+      origin.top + top < page.bottom &&
+      origin.top + bottom > page.top,
+  )
 }
 
 /** Several short sections can be on screen at once; only the current one has places to scroll to. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildEpub } from '../../../../tests/fixtures/epub'
-import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import { openInFrame, type ReaderFrame, turnPage } from '../../../../tests/fixtures/readerFrame'
 import type { Commands } from '../../protocol'
 
 const BODIES = [
@@ -73,6 +73,26 @@ test.each(['slide', 'scroll'] as const)(
     await expect.poll(() => marks().every((count) => !count)).toBe(true)
   },
 )
+
+test('a sentence that began on the page before is read where it goes on', async () => {
+  const sentences = Array.from(
+    { length: 40 },
+    (_, s) => `Row ${s} ${'goes on and on '.repeat(12)}.`,
+  )
+  const body = `<p>${sentences.join(' ')}</p>`
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ title: '', body }] })]))
+  const { renderer } = reader.view()
+  const isOnPage = (said: string) => {
+    const [, row] = /(Row \d+ )/.exec(said)!
+    return renderer.getExposureRange!()!.range.toString().includes(row!)
+  }
+  await turnPage(reader, 'nextPage')
+  await expect.poll(() => reader.view().lastLocation!.chapterLocation.current).toBe(2)
+  expect(isOnPage(await say(reader, ['ttsHere']))).toBe(false)
+  expect(renderer.page).toBe(2)
+  while (renderer.page === 2) expect(isOnPage(await say(reader, ['ttsNextSentence']))).toBe(true)
+  expect(renderer.page).toBe(3)
+})
 
 test('a scrolled book that fits on the screen is read from its top, wherever it was opened', async () => {
   const chapters = ['One.', 'Two.', 'Three.'].map((text) => ({ title: '', body: `<p>${text}</p>` }))
