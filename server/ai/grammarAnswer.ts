@@ -93,13 +93,19 @@ function readRow(row: string): NamedWords | undefined {
   return undefined
 }
 
+/** In "adverbial 否定副词" only the English word tells the role, and the Chinese one is the finer name. */
 function readRole(name: string): Pick<Part, 'type' | 'role' | 'label'> | undefined {
-  const [general = name.toLowerCase(), finer] = name.match(HAN) ?? []
-  const [role] = ROLE_NAMES.find(([, pattern]) => pattern.test(general)) ?? []
+  const [first = '', second] = name.match(HAN) ?? []
+  const general = roleIn(first)
+  const role = general ?? roleIn(name.toLowerCase())
   if (!role) return undefined
-  const label = finer ?? (containsHan(general) && general !== role ? general : null)
+  const label = (general && second) ?? (first && first !== role ? first : null)
   const type = role === '插入语' ? 'INSERT' : 'PIECE'
   return { role, label, type: label?.includes('从句') ? 'CLAUSE' : type }
+}
+
+function roleIn(name: string): GrammarRole | undefined {
+  return ROLE_NAMES.find(([, pattern]) => pattern.test(name))?.[0]
 }
 
 /** Looks behind the last part first, and for a part of a part inside that. */

@@ -102,6 +102,10 @@ test.each([
     '```json\n{"summary": "主从复合句。", "translation": "他走时天在下雨。", "parts": [{"role": "状语", "label": "时间状语从句", "text": "When he left", "parts": [{"subject": "he", "role": "主语"}, {"type": "verb", "text": "left"}]}, {"text": "it", "role": "subject"}], "谓语": "was raining"}\n```',
   ],
   [
+    'English roles beside finer Chinese names',
+    '结构：主从复合句。\n翻译：他走时天在下雨。\n时间状语从句 | When he left\n- subject 人称代词 | he\n- 谓语 | left\nsubject 形式代词 | it\n谓语 | was raining',
+  ],
+  [
     'several parts in one row',
     '结构：主从复合句。\n翻译：他走时天在下雨。\n时间状语从句 | When he left\n- 主语 | he\n- 谓语 | left\n主语：it；谓语：was raining。',
   ],
