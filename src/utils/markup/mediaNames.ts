@@ -93,9 +93,11 @@ function collect(cards: CardSides[], namesIn: (html: string) => string[]): strin
 
 function fileNameOf(source: string): string | undefined {
   if (!source || OUTSIDE_URL.test(source)) return undefined
+  const name = unescapeHtml(source)
   try {
-    return decodeURIComponent(unescapeHtml(source))
+    return decodeURIComponent(name)
   } catch {
-    return undefined
+    // Such as "50%.png", which was never encoded.
+    return name
   }
 }

@@ -11,7 +11,7 @@ test('sounds are listed once, in the order of the cards', () => {
 
 test.each([
   ['<img src="a.png"><IMG class=x src=\'b.png\'><img src=c.png>', ['a.png', 'b.png', 'c.png']],
-  ['<img src="my%20cat.png"><img src="50%.png"><img src="">', ['my cat.png']],
+  ['<img src="my%20cat.png"><img src="50%.png"><img src="">', ['my cat.png', '50%.png']],
   ['<img src="HTTPS://x/a.png"><img src="data:,"><img src="blob:x"><image src="a.png">', []],
   ['<img data-src="late.png" src="early.png"><img alt="a.png">', ['late.png']],
 ])('the stored pictures of %s', (front, names) => {
