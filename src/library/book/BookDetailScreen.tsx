@@ -15,6 +15,7 @@ import { useToast } from '../../ui/overlays/useToast'
 import { BookDetailSkeleton } from '../../ui/skeletons/books'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
 import { clamp } from '../../utils/clamp'
+import { formatCount } from '../../utils/text/formatCount'
 import { RecommendBookDialog } from '../sharedList/RecommendBookDialog'
 import { isAnalysisComplete } from '../sharedList/recommendable'
 import { readUploadedBooks } from '../sharedList/uploadedBooks'
@@ -118,7 +119,11 @@ function BookPage({ bookId }: { bookId: number }) {
           onClose={() => setDialog(undefined)}
           onSaved={(count) => {
             setDialog(undefined)
-            notify(count > 0 ? `目录已重新解析：共 ${count} 章，打开书生效` : '已保存，打开书生效')
+            notify(
+              count > 0
+                ? `目录已重新解析：共 ${formatCount(count)} 章，打开书生效`
+                : '已保存，打开书生效',
+            )
           }}
         />
       )}
@@ -185,7 +190,10 @@ function useHeaderCollapse(ready: boolean) {
     if (!scroller) return
     const update = () => {
       const passed = scroller.scrollTop - DETAIL_HEADER_COLLAPSE_START_PX
-      const share = passed / (DETAIL_HEADER_COLLAPSE_END_PX - DETAIL_HEADER_COLLAPSE_START_PX)
+      // A short page would come to rest with the small title half there.
+      const lastPx = scroller.scrollHeight - scroller.clientHeight
+      const endPx = Math.min(DETAIL_HEADER_COLLAPSE_END_PX, lastPx)
+      const share = passed / Math.max(1, endPx - DETAIL_HEADER_COLLAPSE_START_PX)
       stageRef.current?.style.setProperty('--bd-collapse-p', `${clamp(share, 0, 1)}`)
     }
     update()
