@@ -1,4 +1,5 @@
 import { Button } from '../ui/controls/Button'
+import { formatCount } from '../utils/text/formatCount'
 import { BEYOND_TIER, TIER_DISPLAY_NAMES } from '../vocab/vocabTierEstimator'
 import { exportLabHistory, readLabHistory } from './labHistory'
 import type { LabData } from './labQuiz'
@@ -30,7 +31,7 @@ export function LabHome({ data, onStart, onOpen }: LabHomeProps) {
       <section className="card lab-stack">
         <p className="t-sub sec" role="status">
           {data
-            ? `数据就绪 · ${Object.keys(data.table).length} 词 · 档位索引已构建`
+            ? `数据就绪 · ${formatCount(Object.keys(data.table).length)} 词 · 档位索引已构建`
             : '加载数据中…'}
         </p>
         <Button variant="primary" disabled={!onStart} onClick={onStart}>

@@ -1,5 +1,6 @@
 import { Button } from '../ui/controls/Button'
 import { percentOf } from '../ui/controls/Progress'
+import { formatSigned } from '../utils/text/formatCount'
 import {
   AnswerLevel,
   BEYOND_TIER,
@@ -78,9 +79,7 @@ function Sizes({ comparison: { robust, current, currentCI } }: { comparison: Lab
       <dt>{TIER_MODEL_CODE} 现行档位</dt>
       <dd>{`${formatSize(current.estimateSize)}（${formatInterval(currentCI)}）`}</dd>
       <dt>差值</dt>
-      <dd className={difference < 0 ? 'lab-less' : 'lab-more'}>
-        {difference < 0 ? difference : `+${difference}`} 词
-      </dd>
+      <dd className={difference < 0 ? 'lab-less' : 'lab-more'}>{formatSigned(difference)} 词</dd>
     </dl>
   )
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
+import { formatCount } from '../../utils/text/formatCount'
 import { dismissOcrNotice, type OcrImportNotice, openOcrPanel } from './ocrState'
 
 interface OcrNoticesProps {
@@ -20,7 +21,7 @@ export function OcrNotices({ notices, onViewBook }: OcrNoticesProps) {
     kind === 'done' ? (
       <Banner key={id} tone="ok">
         {`《${title}》已导入`}
-        {incompleteCount > 0 && `（${incompleteCount} 页识别不完整）`}
+        {incompleteCount > 0 && `（${formatCount(incompleteCount)} 页识别不完整）`}
       </Banner>
     ) : (
       <Banner

@@ -1,6 +1,7 @@
 import { getSession } from '../../platform/account/session'
 import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/overlays/Sheet'
+import { formatCount } from '../../utils/text/formatCount'
 import { OCR_TOO_LARGE_CODE } from './ocrClient'
 import { cancelOcrConfirm, cancelOcrJob, retryOcrTask } from './ocrImport'
 import { type OcrImportState, type OcrTask, type OcrTaskStatus, waitsForSignIn } from './ocrState'
@@ -67,11 +68,11 @@ function ocrStatusLabel({
 }: OcrTask): string {
   const labels: Record<OcrTaskStatus, string> = {
     preparing: '上传中',
-    confirming: `等待确认 · 共 ${pageCount ?? '?'} 页`,
+    confirming: `等待确认 · 共 ${pageCount === undefined ? '?' : formatCount(pageCount)} 页`,
     queued: '排队中',
     recognizing: `识别中 · 已用 ${elapsedSeconds} 秒`,
     'rename-pending': '等待确认另存',
-    done: incompleteCount > 0 ? `已完成 · ${incompleteCount} 页不完整` : '已完成',
+    done: incompleteCount > 0 ? `已完成 · ${formatCount(incompleteCount)} 页不完整` : '已完成',
     duplicate: '同一份 PDF 已在队列或书架中',
     failed: error ?? '失败',
     cancelled: '已取消',

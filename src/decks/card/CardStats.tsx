@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { type Card, type CardRatingStats, cardWordOf, formatDueTime } from '../../db/database'
 import { EASE_KEYS, EASE_LABELS } from '../../reviews/reviewHistory'
+import { formatCount } from '../../utils/text/formatCount'
 import { formatRelativeTime } from '../../utils/time/relativeTime'
 import './cardStats.css'
 
@@ -34,7 +35,7 @@ export function CardStats({ card, stats }: { card: Card; stats: CardRatingStats 
           错误率
         </p>
         <p>
-          <b className="t-figure">{stats.total}</b>
+          <b className="t-figure">{formatCount(stats.total)}</b>
           次复习
         </p>
       </div>

@@ -2,6 +2,7 @@ import type { CSSProperties } from 'react'
 import { collapseHistory, type ReviewHistoryView } from '../../reviews/reviewHistory'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
+import { formatCount } from '../../utils/text/formatCount'
 import './reviewHistoryTimeline.css'
 
 interface ReviewHistoryTimelineProps {
@@ -42,7 +43,9 @@ export function ReviewHistoryTimeline({
             {text}
           </li>
         ))}
-        {overdueDays !== null && <li className="pill is-overdue">已逾期 {overdueDays} 天</li>}
+        {overdueDays !== null && (
+          <li className="pill is-overdue">已逾期 {formatCount(overdueDays)} 天</li>
+        )}
       </ol>
       {(collapsed || expanded) && (
         <Button small variant="plain" onClick={onToggleExpanded}>

@@ -13,6 +13,7 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { DeckPageSkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { formatCount } from '../../utils/text/formatCount'
 import { CardDetailSheet } from '../card/CardDetailSheet'
 import { apkgImportManager, isImportRunning } from '../pack/importManager'
 import { CardListRow, DeckCardRow } from './CardRows'
@@ -159,7 +160,7 @@ function DeckCards({ deckId }: { deckId: number }) {
         <div className="dock">
           {selection.size > 0 ? (
             <Button block variant="danger" onClick={() => deletion.askForBatch([...selection])}>
-              删除 {selection.size} 张卡片
+              删除 {formatCount(selection.size)} 张卡片
             </Button>
           ) : (
             <Button block onClick={() => setSelection(null)}>

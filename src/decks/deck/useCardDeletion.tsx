@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { deleteCards, wouldArchiveCard } from '../../db/database'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { useToast } from '../../ui/overlays/useToast'
+import { formatCount } from '../../utils/text/formatCount'
 
 type Question =
   { kind: 'one'; cardId: number; isMastered: boolean } | { kind: 'batch'; cardIds: number[] }
@@ -63,6 +64,6 @@ function wordingOf(question: Question) {
   const message =
     question.kind === 'one'
       ? '确定要删除这张卡片吗？此操作不可撤销。'
-      : `确定要删除这 ${question.cardIds.length} 张卡片吗？已掌握的卡片将隐藏（学习记录保留），未掌握卡片将被删除，此操作不可撤销。`
+      : `确定要删除这 ${formatCount(question.cardIds.length)} 张卡片吗？已掌握的卡片将隐藏（学习记录保留），未掌握卡片将被删除，此操作不可撤销。`
   return { title: '确认删除', message, confirmLabel: '删除' }
 }

@@ -1,4 +1,5 @@
 import type { Ref } from 'react'
+import { formatCount } from '../../utils/text/formatCount'
 import { type DeckTotals, splitDeckName } from './homeDeck'
 import './deckCover.css'
 
@@ -37,7 +38,7 @@ export function CollapsedTaskBar({
           {parentPath && <span className="row-sub">{parentPath}</span>}
         </span>
         <span className="t-sub sec num">
-          <b>{totals.due}</b> 待复习 · <b>{totals.newCount}</b> 新卡
+          <b>{formatCount(totals.due)}</b> 待复习 · <b>{formatCount(totals.newCount)}</b> 新卡
         </span>
       </button>
     </div>

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { Icon } from '../../ui/icons/Icon'
+import { formatCount } from '../../utils/text/formatCount'
 import { type DeckTotals, splitDeckName } from './homeDeck'
 import './deckCover.css'
 
@@ -51,13 +52,13 @@ export function DeckCoverCard({ inert, deckName, totals, image, onOpen }: DeckCo
         {parentPath && <small>{parentPath}</small>}
         <span className="home-cover-counts">
           <span>
-            <b>{due}</b>待复习
+            <b>{formatCount(due)}</b>待复习
           </span>
           <i />
           <span>
-            <b>{newCount}</b>新卡
+            <b>{formatCount(newCount)}</b>新卡
           </span>
-          <small>共 {totalCount} 张</small>
+          <small>共 {formatCount(totalCount)} 张</small>
         </span>
         <span className="home-cover-split">
           {segments.map(
@@ -75,7 +76,7 @@ export function DeckCoverCard({ inert, deckName, totals, image, onOpen }: DeckCo
           {segments.map(({ kind, label, count }) => (
             <span key={kind}>
               <i className="dot" data-kind={kind} />
-              {label} {count}
+              {label} {formatCount(count)}
             </span>
           ))}
         </span>

@@ -9,7 +9,7 @@ import { Sparkline } from '../../ui/charts/Sparkline'
 import { percentOf } from '../../ui/controls/Progress'
 import { Icon, type IconName } from '../../ui/icons/Icon'
 import { SkeletonBlock } from '../../ui/skeletons/blocks'
-import { formatCount } from '../../utils/text/formatCount'
+import { formatCount, formatSigned } from '../../utils/text/formatCount'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useVocabSummary } from '../../vocab/useVocabSummary'
 import { useWeekVocabSeries } from '../../vocab/useWeekVocabSeries'
@@ -62,7 +62,7 @@ export function HomeInfoPanel({
             (vocab.hasBaseline ? (
               <>
                 <span className="home-trend" data-falling={change < 0}>
-                  {change !== 0 && `7日 ${change > 0 ? '+' : ''}${change}`}
+                  {change !== 0 && `7日 ${formatSigned(change)}`}
                   <Sparkline values={series?.points ?? []} />
                 </span>
                 <b>{formatCount(vocab.totalKnown)}</b>
@@ -78,7 +78,7 @@ export function HomeInfoPanel({
                 <b className="one-line" lang="en">
                   {hardest.front}
                 </b>
-                <span>重来 {hardest.again} 次</span>
+                <span>重来 {formatCount(hardest.again)} 次</span>
               </>
             ) : (
               <span className="home-fact-hint">
@@ -90,7 +90,7 @@ export function HomeInfoPanel({
         <Fact icon="clock" name="近 7 天" label="查看学习统计" to={ROUTES.stats}>
           {week && (
             <>
-              <b>{week.total}</b> 张 · {week.days} 天
+              <b>{formatCount(week.total)}</b> 张 · {week.days} 天
             </>
           )}
         </Fact>

@@ -5,6 +5,7 @@ import {
   resolveStudyScope,
 } from '../../db/database'
 import { fnv1a } from '../../utils/text/fnv1a'
+import { formatCount } from '../../utils/text/formatCount'
 import type { DeckListState } from '../list/useDecks'
 
 export interface DeckTotals extends DeckCounts {
@@ -68,7 +69,8 @@ export function homeStartButtonState({
     ({ label: `开始学习 · ${what}`, disabled: false, action: 'study' }) as const
   if (!hasDeck) return { label: '去选择牌组', disabled: false, action: 'decks' }
   if (total <= 0) return { label: '暂无卡片', disabled: true, action: 'none' }
-  if (due > 0) return study(newCount > 0 ? `先复习 ${due} 张` : `复习 ${due} 张`)
+  if (due > 0)
+    return study(newCount > 0 ? `先复习 ${formatCount(due)} 张` : `复习 ${formatCount(due)} 张`)
   if (newCount > 0) return study('学新卡')
   return { label: '今日无待学卡片', disabled: true, action: 'none' }
 }

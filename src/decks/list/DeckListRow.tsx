@@ -4,6 +4,7 @@ import { Cover, longestWordOf } from '../../ui/Cover'
 import { IconButton } from '../../ui/controls/Button'
 import type { MenuAnchor } from '../../ui/overlays/Menu'
 import { deckCoverHue } from '../../utils/coverHue'
+import { formatCount } from '../../utils/text/formatCount'
 import { flattenDeckTree } from './deckGroups'
 
 interface DeckListRowProps {
@@ -34,7 +35,7 @@ export function DeckListRow({
   const { deck, children } = root
   const progressOf = (deckId: number) => {
     const { totalCount = 0, newCount = 0 } = cardCounts.get(deckId) ?? {}
-    return [totalCount - newCount, totalCount]
+    return [formatCount(totalCount - newCount), formatCount(totalCount)]
   }
   const [learned, total] = progressOf(deck.id)
   const openMenu = ({ currentTarget: button }: MouseEvent) => {
@@ -64,7 +65,7 @@ export function DeckListRow({
               icon="chevron"
               size={16}
               className="deck-list-expand"
-              label={`${expanded ? '收起' : '展开'} ${children.length} 个子牌组`}
+              label={`${expanded ? '收起' : '展开'} ${formatCount(children.length)} 个子牌组`}
               aria-expanded={expanded}
               onClick={onToggleExpand}
             />

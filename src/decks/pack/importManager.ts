@@ -1,6 +1,7 @@
 import { savePackage } from '../../db/database'
 import { errorMessage } from '../../utils/errorMessage'
 import { createStore } from '../../utils/store'
+import { formatCount } from '../../utils/text/formatCount'
 import { useStore } from '../../utils/useStore'
 import { invalidateDeckCards } from '../deck/deckCardsCache'
 import type { ImportedDeck, ImportProgress, ImportTarget } from './importApkg'
@@ -90,8 +91,8 @@ function withMessage(progress: ImportProgress, error?: unknown): ApkgImportTask[
   const { stage, current, total } = progress
   const messages = {
     parsing: '正在解析文件...',
-    importing: `已导入 ${current} / ${total} 张卡片`,
-    done: `导入完成！共 ${total} 张卡片`,
+    importing: `已导入 ${formatCount(current)} / ${formatCount(total)} 张卡片`,
+    done: `导入完成！共 ${formatCount(total)} 张卡片`,
     cancelled: '已取消导入',
     error: `导入失败: ${describeFailure(error)}`,
   }

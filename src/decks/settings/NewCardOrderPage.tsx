@@ -16,6 +16,7 @@ import { useToast } from '../../ui/overlays/useToast'
 import { SortableList } from '../../ui/SortableList'
 import { repeat, SkeletonBlock } from '../../ui/skeletons/blocks'
 import { useLoaded } from '../../ui/useLoaded'
+import { formatCount } from '../../utils/text/formatCount'
 import './newCardOrderPage.css'
 
 /** By deck id, in the order in which the books give new cards. */
@@ -88,7 +89,7 @@ function NewCardOrderRow({ name, remaining, coverUrl }: NewCardOrderRowProps) {
         <b className="one-line" lang="en" title={name}>
           {name}
         </b>
-        <span className="row-sub num">剩余新卡 {remaining}</span>
+        <span className="row-sub num">剩余新卡 {formatCount(remaining)}</span>
       </span>
     </div>
   )

@@ -1,4 +1,5 @@
 import { ChartBar } from '../../ui/charts/ChartBar'
+import { formatCount } from '../../utils/text/formatCount'
 import { ForecastBar } from './ForecastBar'
 import {
   WEEK_BAR_AREA_HEIGHT,
@@ -26,12 +27,12 @@ export function DueForecast({ days, onSelectDay }: DueForecastProps) {
     <>
       <p className="stats-caption num">
         <span>最近 7 天</span>
-        <span>未来 30 天共 {totalCount} 张</span>
+        <span>未来 30 天共 {formatCount(totalCount)} 张</span>
       </p>
       {totalRedistributed > 0 && (
         <p className="forecast-legend">
           <ChartBar width={12} height={12} color="var(--bar-future)" hatched={1} />
-          逾期分摊（{totalRedistributed} 张）
+          逾期分摊（{formatCount(totalRedistributed)} 张）
         </p>
       )}
       {totalCount === 0 ? (
@@ -45,7 +46,9 @@ export function DueForecast({ days, onSelectDay }: DueForecastProps) {
               className="forecast-column"
               disabled={day.count === 0}
               aria-label={
-                day.count > 0 ? `${day.dateLabel}，${day.count} 张待复习，点击查看` : undefined
+                day.count > 0
+                  ? `${day.dateLabel}，${formatCount(day.count)} 张待复习，点击查看`
+                  : undefined
               }
               onClick={() => onSelectDay(day)}
             >

@@ -1,4 +1,5 @@
 import { ChartBar } from '../../ui/charts/ChartBar'
+import { formatCount } from '../../utils/text/formatCount'
 import { forecastBarColor } from './forecastBars'
 import type { ForecastDay } from './studyStats'
 
@@ -17,7 +18,7 @@ export function ForecastBar({ day, width, height, opacity }: ForecastBarProps) {
     return <ChartBar width={width} height={FLAT_HEIGHT} color="var(--separator)" />
   return (
     <>
-      <span className="forecast-count num">{day.count}</span>
+      <span className="forecast-count num">{formatCount(day.count)}</span>
       <ChartBar
         width={width}
         height={height}

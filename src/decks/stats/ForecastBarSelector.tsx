@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { watchSize } from '../../ui/watchSize'
 import { prefersReducedMotion } from '../../utils/mediaPreferences'
+import { formatCount } from '../../utils/text/formatCount'
 import { ForecastBar } from './ForecastBar'
 import {
   FORECAST_BAR_MAX,
@@ -71,7 +72,7 @@ export function ForecastBarSelector({ days, selectedDateKey, onSelect }: Forecas
             type="button"
             className="forecast-column"
             style={{ width: FORECAST_LAYOUT.column }}
-            aria-label={`${day.monthDay} ${day.weekday}，${day.count} 张待复习${isCentred ? '，已选中' : ''}`}
+            aria-label={`${day.monthDay} ${day.weekday}，${formatCount(day.count)} 张待复习${isCentred ? '，已选中' : ''}`}
             aria-current={isCentred ? 'date' : undefined}
             onClick={() => scrollToColumn(index)}
           >

@@ -5,6 +5,7 @@ import { VirtualList } from '../../ui/controls/VirtualList'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { repeat } from '../../ui/skeletons/blocks'
 import { useLoaded } from '../../ui/useLoaded'
+import { formatCount } from '../../utils/text/formatCount'
 import { CardDetailSheet } from '../card/CardDetailSheet'
 import { ForecastBarSelector } from './ForecastBarSelector'
 import { ForecastCardRow, ForecastRowSkeleton } from './ForecastCardRow'
@@ -43,14 +44,14 @@ export function ForecastDayPanel({ days, initialDateKey, onClose }: ForecastDayP
         <div className="forecast-summary" data-stale={isStale}>
           <h3 className="t-title">
             {day.dateLabel}
-            {loaded && <span className="pill">{loaded.rows.length} 张</span>}
+            {loaded && <span className="pill">{formatCount(loaded.rows.length)} 张</span>}
           </h3>
           <p>
             <span>预计复习 · 按当前学习进度</span>
             {!isStale && redistributed > 0 && (
               <span>
                 <i className="dot" />
-                其中 {redistributed} 张由逾期卡片分摊而来
+                其中 {formatCount(redistributed)} 张由逾期卡片分摊而来
               </span>
             )}
           </p>

@@ -1,3 +1,4 @@
+import { formatCount } from '../../utils/text/formatCount'
 import {
   HEATMAP_CELL,
   HEATMAP_GRID_HEIGHT,
@@ -24,7 +25,7 @@ export function ReviewHeatmap({ data }: { data: readonly HeatmapDay[] }) {
   return (
     <>
       <p className="stats-caption num">
-        总计 {total} 次复习 · 活跃 {counts.filter(Boolean).length} 天
+        总计 {formatCount(total)} 次复习 · 活跃 {counts.filter(Boolean).length} 天
       </p>
       <div className="stats-heatmap">
         <svg width={HEATMAP_LABEL_WIDTH} height={HEIGHT} aria-hidden="true">
@@ -52,7 +53,7 @@ export function ReviewHeatmap({ data }: { data: readonly HeatmapDay[] }) {
                 rx={3}
                 fill={heatColor(count, largest)}
               >
-                <title>{`${date}: ${count} 次复习`}</title>
+                <title>{`${date}: ${formatCount(count)} 次复习`}</title>
               </rect>
             ))}
           </svg>

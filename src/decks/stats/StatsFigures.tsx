@@ -1,6 +1,7 @@
 import type { CardDistribution, DayRetention } from '../../db/database'
 import { PieChart } from '../../ui/charts/PieChart'
 import { ProgressBar } from '../../ui/controls/Progress'
+import { formatCount } from '../../utils/text/formatCount'
 import { DECK_CARD_STATE_COLORS as COLORS } from '../cardState'
 
 interface StatFigureProps {
@@ -39,11 +40,11 @@ export function CardDistributionChart({ counts }: { counts: CardDistribution }) 
           {slices.map(({ label, value, color }) => (
             <li key={label}>
               <i className="dot" style={{ color }} />
-              {label} <b>{value}</b>
+              {label} <b>{formatCount(value)}</b>
             </li>
           ))}
         </ul>
-        <p className="muted">总计 {counts.total} 张</p>
+        <p className="muted">总计 {formatCount(counts.total)} 张</p>
       </div>
     </div>
   )
@@ -53,7 +54,7 @@ export function RetentionRow({ label, reviews, retention }: DayRetention & { lab
   return (
     <li className="stats-retention num">
       <span>{label}</span>
-      <span className="muted">{reviews}</span>
+      <span className="muted">{formatCount(reviews)}</span>
       {reviews > 0 && (
         <>
           <ProgressBar thick value={retention} tone={retentionColor(retention)} />

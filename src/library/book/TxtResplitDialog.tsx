@@ -14,6 +14,7 @@ import { Icon } from '../../ui/icons/Icon'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { useLoaded } from '../../ui/useLoaded'
 import { errorMessage } from '../../utils/errorMessage'
+import { formatCount } from '../../utils/text/formatCount'
 import { decodeBookText, parseTxtBook } from '../../utils/txt/txtChapters'
 import './txtResplitDialog.css'
 
@@ -108,7 +109,7 @@ function PreviewText({ preview }: { preview: ResplitPreview | undefined }) {
   return (
     <>
       <p>
-        识别结果：共 <b>{preview.count}</b> 章
+        识别结果：共 <b>{formatCount(preview.count)}</b> 章
         {preview.allSynthetic && (
           <span className="phrase t-small sec">（本书无章节标记，按长度聚合）</span>
         )}

@@ -1,5 +1,6 @@
 import { usePageText } from '../../platform/pageTexts/usePageText'
 import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
+import { formatCount } from '../../utils/text/formatCount'
 import type { ScanQuestion } from './scanState'
 import type { BookScan } from './useLocalBookScan'
 
@@ -24,7 +25,7 @@ export function ScanQuestionDialog({ question, scan }: { question: ScanQuestion;
           {...HARMLESS}
           open
           title={text('ocrConfirmTitle', '确认识别这些 PDF？')}
-          message={`${question.files.size} 份 PDF，共 ${question.pages} 页`}
+          message={`${formatCount(question.files.size)} 份 PDF，共 ${formatCount(question.pages)} 页`}
           confirmLabel="开始识别"
           onConfirm={() => scan.confirmOcrImport(question.files)}
           onCancel={scan.dismissQuestion}
@@ -36,7 +37,7 @@ export function ScanQuestionDialog({ question, scan }: { question: ScanQuestion;
           {...HARMLESS}
           open
           title="恢复回收站中的书籍？"
-          message={`勾选中 ${question.count} 本在回收站。恢复会把它们移回书架（源文件已删除的用本地文件补回）。`}
+          message={`勾选中 ${formatCount(question.count)} 本在回收站。恢复会把它们移回书架（源文件已删除的用本地文件补回）。`}
           confirmLabel="恢复"
           cancelLabel="跳过"
           onConfirm={() => scan.importSelection({ restoreTrashed: true })}

@@ -4,6 +4,7 @@ import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
+import { formatCount } from '../../utils/text/formatCount'
 import { ScanExcludeSheet } from './ScanExcludeSheet'
 import { ScanExclusionList } from './ScanExclusionList'
 import { ScanFileRow } from './ScanFileRow'
@@ -116,7 +117,7 @@ function ScanActionBar({ state, scan }: Omit<ScanResultsProps, 'notify'>) {
       {progress ? (
         <div className="scan-actions num">
           <p className="row-main" role="status">
-            第 {progress.current} / {progress.total} 本
+            第 {formatCount(progress.current)} / {formatCount(progress.total)} 本
             <span className="row-sub">{progress.name}</span>
           </p>
           <Button onClick={scan.cancelImport}>取消</Button>
@@ -132,7 +133,7 @@ function ScanActionBar({ state, scan }: Omit<ScanResultsProps, 'notify'>) {
             disabled={isBusy || selection.size === 0}
             onClick={scan.startImport}
           >
-            {selection.size > 0 ? `导入 ${selection.size} 本` : '请选择书籍'}
+            {selection.size > 0 ? `导入 ${formatCount(selection.size)} 本` : '请选择书籍'}
           </Button>
         </div>
       )}

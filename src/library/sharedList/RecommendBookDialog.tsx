@@ -7,6 +7,7 @@ import { Banner } from '../../ui/controls/Banner'
 import { Button } from '../../ui/controls/Button'
 import { ModalDialog } from '../../ui/overlays/ModalDialog'
 import { ServerError } from '../../utils/network/serverRequest'
+import { formatCount } from '../../utils/text/formatCount'
 import { englishTokenShare } from '../../vocab/bookFingerprint'
 import type { CocaFrequencyTable } from '../../vocab/cocaFrequency'
 import {
@@ -148,7 +149,7 @@ function tryFingerprint(analysis: BookAnalysis, table: CocaFrequencyTable): stri
 }
 
 function describeFingerprint(fingerprint: string | null | undefined): string {
-  if (fingerprint) return `已生成（${fingerprint.length} 字符）`
+  if (fingerprint) return `已生成（${formatCount(fingerprint.length)} 字符）`
   return fingerprint === undefined ? '正在生成…' : '生成失败'
 }
 

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { Cover } from '../../ui/Cover'
 import { deckCoverHue } from '../../utils/coverHue'
+import { formatCount } from '../../utils/text/formatCount'
 import type { CoverageBandId } from '../../vocab/coverage/coverageBands'
 import { sharedCoverUrl } from './sharedBooksApi'
 import type { LeaderboardEntry, SharedBook } from './sharedBookTypes'
@@ -19,7 +20,7 @@ export function SharedBookSection({
         <i className="dot" />
         <b>{label}</b>
         {hint}
-        <span className="num">{books.length} 本</span>
+        <span className="num">{formatCount(books.length)} 本</span>
       </h2>
       <div className="inset-grouped">
         {books.map((entry) => (
@@ -42,7 +43,7 @@ function SharedBookRow({
       <SharedBookLabel book={book} />
       <span className="shared-row-end num">
         {band && <SharedBandBadge band={band} />}
-        {book.recommendCount} 人荐
+        {formatCount(book.recommendCount)} 人荐
       </span>
     </button>
   )
@@ -91,7 +92,7 @@ export function SharedLeaderboard({ items }: { items: LeaderboardEntry[] }) {
           <li key={place} aria-current={isMe || undefined}>
             <Initial name={nickname} className="shared-avatar" />
             <span className="one-line">{nickname}</span>
-            <small className="num muted">荐 {count} 本</small>
+            <small className="num muted">荐 {formatCount(count)} 本</small>
           </li>
         ))}
       </ol>

@@ -3,6 +3,7 @@ import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { SearchField } from '../../ui/controls/TextField'
+import { formatCount } from '../../utils/text/formatCount'
 import { BookRowsSkeleton } from '../store/storeSkeletons'
 import { SharedBookSection, SharedLeaderboard } from './SharedBookViews'
 import type { SharedBookEntry, SharedBookGroup } from './sharedGroups'
@@ -86,7 +87,9 @@ function GroupedList({ list, groups, query, onQuery, onOpen }: SharedListBodyPro
       <div>
         {shown > 0 && (
           <div className="catalog-heading">
-            <p className="t-small muted">其他读者推荐的 {total} 本书 · 档位按你的词汇量计算</p>
+            <p className="t-small muted">
+              其他读者推荐的 {formatCount(total)} 本书 · 档位按你的词汇量计算
+            </p>
             <Button
               small
               variant="plain"
@@ -112,7 +115,7 @@ function GroupedList({ list, groups, query, onQuery, onOpen }: SharedListBodyPro
                 {loadingMore ? '加载中…' : '加载更多'}
               </Button>
             ) : (
-              `已全部加载 · 共 ${total} 本`
+              `已全部加载 · 共 ${formatCount(total)} 本`
             )}
           </div>
         </>

@@ -10,6 +10,7 @@ import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
 import { errorMessage } from '../../utils/errorMessage'
+import { formatCount } from '../../utils/text/formatCount'
 import type { PdfIntake } from './usePdfIntake'
 
 interface ShelfPdfImportsProps {
@@ -49,7 +50,7 @@ export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsP
             {...HARMLESS}
             open={state.pendingConfirm !== null}
             title="识别这份 PDF？"
-            message={`共 ${state.pendingConfirm?.pageCount} 页`}
+            message={`共 ${formatCount(state.pendingConfirm?.pageCount ?? 0)} 页`}
             confirmLabel="开始识别"
             onConfirm={confirmPendingOcr}
             onCancel={cancelOcrConfirm}

@@ -2,6 +2,7 @@ import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { Icon, type IconName } from '../../ui/icons/Icon'
+import { formatCount } from '../../utils/text/formatCount'
 import { BOOKSTORE_CATEGORIES } from '../catalog/catalogTerms'
 import type { CurationWithBooks } from '../catalog/curations'
 import type { SharedListStatus } from '../sharedList/useSharedBooks'
@@ -81,6 +82,6 @@ export function SharedListEntry({ status, total }: { status: SharedListStatus; t
 function describeSharedList(status: SharedListStatus, total: number): string {
   if (status === 'signed-out') return '登录后可查看其他读者分享的书'
   if (status === 'error') return '暂时读取不到，稍后再试'
-  if (total > 0) return `其他读者推荐的 ${total} 本书 · 按你的水平标好档位`
+  if (total > 0) return `其他读者推荐的 ${formatCount(total)} 本书 · 按你的水平标好档位`
   return status === 'loading' ? '正在读取共享书目…' : '还没有人推荐，来做第一个'
 }

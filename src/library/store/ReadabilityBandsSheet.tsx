@@ -44,7 +44,7 @@ export function ReadabilityBandsSheet({
       {firstBand && (
         <p className="discover-bands-note t-sub sec">
           {missingFit
-            ? `当前这 ${bookCount} 本里没有落在 n+1 的书，最接近的一批你只能读懂约 ${bandRangeText(firstBand)}`
+            ? `当前这 ${formatCount(bookCount)} 本里没有落在 n+1 的书，最接近的一批你只能读懂约 ${bandRangeText(firstBand)}`
             : `当前推荐从 ${firstBand.label} 开始`}
         </p>
       )}

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { useNearView } from '../../ui/useNearView'
+import { formatCount } from '../../utils/text/formatCount'
 import type { CatalogBook } from '../catalog/catalogFiles'
 import { searchCatalog } from '../catalog/catalogSearch'
 import { CatalogBookTile } from './CatalogBookTile'
@@ -31,7 +32,7 @@ export function SearchResults({ books, query, coverageById, onOpen, onClear }: S
   return (
     <div>
       <p className="discover-note discover-match-count" role="status">
-        {results.length} 本匹配
+        {formatCount(results.length)} 本匹配
       </p>
       {results.length === 0 && (
         <StateMessage

@@ -9,6 +9,7 @@ import { StateMessage } from '../../ui/controls/StateMessage'
 import { Icon } from '../../ui/icons/Icon'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { OptionPickerSheet } from '../../ui/overlays/OptionPickerSheet'
+import { formatCount } from '../../utils/text/formatCount'
 import { TrashEntry } from './TrashEntry'
 import { TRASH_RETENTION_OPTIONS, trashSummary } from './trashFigures'
 import { useBookTrash } from './useBookTrash'
@@ -92,7 +93,7 @@ export function TrashScreen() {
       <ConfirmDialog
         open={overlay?.kind === 'empty'}
         title="清空回收站"
-        message={`将彻底删除 ${items.length} 本书的数据与笔记，无法恢复；已生成的卡片不受影响。`}
+        message={`将彻底删除 ${formatCount(items.length)} 本书的数据与笔记，无法恢复；已生成的卡片不受影响。`}
         confirmLabel="清空"
         onConfirm={() => {
           close()

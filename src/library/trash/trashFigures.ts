@@ -1,5 +1,6 @@
 import type { Book } from '../../db/database'
 import { formatByteSize } from '../../utils/byteSize'
+import { formatCount } from '../../utils/text/formatCount'
 import { DAY_MS } from '../../utils/time/days'
 
 export const TRASH_RETENTION_OPTIONS = [
@@ -12,7 +13,7 @@ export const TRASH_RETENTION_OPTIONS = [
 export function trashSummary(books: Pick<Book, 'size' | 'fileDropped'>[], days: number): string {
   const bytes = books.reduce((sum, { size, fileDropped }) => sum + (fileDropped ? 0 : size), 0)
   const rule = days === 0 ? '不自动清理' : `超过 ${days} 天自动彻底删除源文件`
-  return `共 ${books.length} 本 · 占用 ${formatTrashSize(bytes)} · ${rule}`
+  return `共 ${formatCount(books.length)} 本 · 占用 ${formatTrashSize(bytes)} · ${rule}`
 }
 
 export function formatTrashSize(bytes: number): string {

@@ -10,6 +10,7 @@ import {
 } from '../../db/database'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useToast } from '../../ui/overlays/useToast'
+import { formatCount } from '../../utils/text/formatCount'
 import { RESTORE_FAILURE_TEXTS, restoreTrashedBook } from './restoreTrashedBook'
 
 /** The trashed books and what can be done with them; each action tells how it went. */
@@ -48,7 +49,7 @@ export function useBookTrash() {
     emptyAll: () =>
       report(async () => {
         const count = await emptyTrash()
-        return count > 0 ? `已清空回收站（${count} 本）` : '回收站是空的'
+        return count > 0 ? `已清空回收站（${formatCount(count)} 本）` : '回收站是空的'
       }),
     setDays: (next: number) => report(async () => void (await setTrashRetentionDays(next))),
   }

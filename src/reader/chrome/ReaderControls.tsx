@@ -1,3 +1,4 @@
+import { formatCount } from '../../utils/text/formatCount'
 import type { ReaderSettings } from '../appearance/useReaderSettings'
 import type { OpenBook } from '../host/openBook'
 import type { Reader } from '../host/useReader'
@@ -45,7 +46,7 @@ export function ReaderControls({ chrome, book, reader, listening, ...props }: Re
         hideLauncher={props.isClassic}
         profile={book.kind}
         bookTitle={book.meta.title}
-        bookSubline={wordCount ? `全文 ${wordCount} 词` : undefined}
+        bookSubline={wordCount ? `全文 ${formatCount(wordCount)} 词` : undefined}
         chapterTitle={props.chapterTitle}
         onBack={props.onBack}
         toc={reader.toc}

@@ -8,6 +8,7 @@ import { Button, IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { ReadingStatsSkeleton } from '../../ui/skeletons/books'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { formatCount } from '../../utils/text/formatCount'
 import { readingTimeParts } from '../../utils/time/readingTime'
 import { ReadingHoursChart, ReadingStatsChart } from './ReadingStatsChart'
 import type { ReadingRange } from './readingPeriod'
@@ -159,7 +160,7 @@ function Books({ rows }: { rows: ReadingBookRow[] }) {
         ))}
         {rows.length > COLLAPSED_BOOKS && (
           <Button variant="plain" small onClick={() => setExpanded(!expanded)}>
-            {expanded ? '收起' : `查看全部 ${rows.length} 本`}
+            {expanded ? '收起' : `查看全部 ${formatCount(rows.length)} 本`}
           </Button>
         )}
       </div>

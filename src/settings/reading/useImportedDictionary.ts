@@ -11,6 +11,7 @@ import {
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useToast } from '../../ui/overlays/useToast'
 import { errorMessage } from '../../utils/errorMessage'
+import { formatCount } from '../../utils/text/formatCount'
 
 /** The active MDict dictionary, and importing, completing and removing it. */
 export function useImportedDictionary(onResourcesMissing: () => void) {
@@ -47,7 +48,8 @@ export function useImportedDictionary(onResourcesMissing: () => void) {
           findFile(files, '.mdd'),
           loadMdict,
         )
-        if (hasResources) report('ok', `已导入《${name}》${wordCount} 词，划词面板已可用`)
+        if (hasResources)
+          report('ok', `已导入《${name}》${formatCount(wordCount)} 词，划词面板已可用`)
         else onResourcesMissing()
       })
     },

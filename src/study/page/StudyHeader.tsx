@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { classNames } from '../../utils/classNames'
+import { formatCount } from '../../utils/text/formatCount'
 import type { CountBucket } from './studyPageState'
 
 interface StudyCounts extends Record<CountBucket, number> {
@@ -86,7 +87,7 @@ function Count({ value, tone, label, cardKey, flashesAtZero }: CountProps) {
     >
       <i className="dot" style={{ '--tone': tone } as CSSProperties} />
       <span className="sr-only">{label}</span>
-      {value}
+      {formatCount(value)}
     </span>
   )
 }

@@ -2,6 +2,7 @@ import { type CSSProperties, useState } from 'react'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon, type IconName } from '../../ui/icons/Icon'
 import { Menu } from '../../ui/overlays/Menu'
+import { formatCount } from '../../utils/text/formatCount'
 import './studyMenu.css'
 
 interface StudyMoreMenuProps {
@@ -32,7 +33,7 @@ export function StudyMoreMenu({ canUndo, canEdit, canRepairAudio, ...props }: St
     >
       <Icon name={icon} />
       {label}
-      {count > 0 && <small>{count}</small>}
+      {count > 0 && <small>{formatCount(count)}</small>}
     </button>
   )
   return (

@@ -16,6 +16,7 @@ import { Icon } from '../../ui/icons/Icon'
 import { useToast } from '../../ui/overlays/useToast'
 import { StudySkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { formatCount } from '../../utils/text/formatCount'
 import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { TodayReviewSheet } from '../todayReview/TodayReviewSheet'
 import { useTodayReview } from '../todayReview/useTodayReview'
@@ -165,7 +166,8 @@ export function StudyPage({ scope }: { scope: number[] }) {
                     <Icon name="pushpin" size={16} />
                     <span>
                       <span className="sr-only">📌 </span>
-                      今天有 {session.redistributedCount} 张逾期卡片被自动分摊到未来几天
+                      今天有 {formatCount(session.redistributedCount)}{' '}
+                      张逾期卡片被自动分摊到未来几天
                     </span>
                     <IconButton
                       icon="close"
@@ -218,7 +220,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
           <StudyMessage icon="check" title="当前牌组已无待复习卡片" text="好好休息，下次再来吧">
             {undoButton}
             <Button variant="primary" onClick={openReview}>
-              今日回顾 · {review.count} 张
+              今日回顾 · {formatCount(review.count)} 张
             </Button>
             {backButton}
           </StudyMessage>

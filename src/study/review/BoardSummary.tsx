@@ -2,6 +2,7 @@ import { Fragment, useState } from 'react'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
+import { formatCount } from '../../utils/text/formatCount'
 import { todayLabel } from '../../utils/time/dateText'
 import type { summarizeBoardChanges } from './hardWordBoard'
 
@@ -32,7 +33,7 @@ export function BoardSummary({
   return (
     <section className="card board-summary num">
       <header>
-        <h2 className="t-lead">共 {rankedCount} 个顽固词</h2>
+        <h2 className="t-lead">共 {formatCount(rankedCount)} 个顽固词</h2>
         <span className="t-small muted">{todayLabel()}</span>
       </header>
       <div className="board-controls">
@@ -59,7 +60,7 @@ export function BoardSummary({
         disabled={isEmpty}
         onClick={() => navigateTo(`${ROUTES.customReview}?limit=${shownCount}`)}
       >
-        开始复习{!isEmpty && `（前 ${shownCount} 张）`}
+        开始复习{!isEmpty && `（前 ${formatCount(shownCount)} 张）`}
       </Button>
     </section>
   )

@@ -13,6 +13,7 @@ import { Button, IconButton } from '../../ui/controls/Button'
 import { SubPageHeader } from '../../ui/controls/PageHeader'
 import { CustomReviewSkeleton } from '../../ui/skeletons/cards'
 import { SkeletonGate } from '../../ui/skeletons/SkeletonGate'
+import { formatCount } from '../../utils/text/formatCount'
 import { RateButton } from '../page/RateButton'
 import { StudyLoadError, StudyMessage } from '../page/StudyMessage'
 import { UndoRatingButton } from '../page/UndoRatingButton'
@@ -115,7 +116,11 @@ function PassEnd({ count, onUndo }: { count: number; onUndo?: () => void }) {
       {homeButton}
     </StudyMessage>
   ) : (
-    <StudyMessage icon="check" title="复习完成！" text={`已完成本次全部 ${count} 张卡片`}>
+    <StudyMessage
+      icon="check"
+      title="复习完成！"
+      text={`已完成本次全部 ${formatCount(count)} 张卡片`}
+    >
       {onUndo && <UndoRatingButton variant="soft" onClick={onUndo} />}
       {homeButton}
     </StudyMessage>

@@ -5,6 +5,7 @@ import { IconButton } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Sheet } from '../../ui/overlays/Sheet'
+import { formatCount } from '../../utils/text/formatCount'
 import { formatClockTime } from '../../utils/time/dateText'
 import { ratingOf } from '../page/ratings'
 import './todayReview.css'
@@ -47,7 +48,7 @@ export function TodayReviewSheet({
         title="今日回顾"
         className="today-review"
         dragToClose
-        badge={<span className="pill">{rows.length} 张</span>}
+        badge={<span className="pill">{formatCount(rows.length)} 张</span>}
         subtitle="本牌组（含子牌组）· 今天"
         closeLabel="关闭"
       >

@@ -1,3 +1,4 @@
+import { formatCount } from '../../utils/text/formatCount'
 import './charts.css'
 
 interface PieSlice {
@@ -28,7 +29,7 @@ export function PieChart({ slices, size = 200 }: { slices: readonly PieSlice[]; 
       height={size}
       viewBox={`${-size / 2} ${-size / 2} ${size} ${size}`}
       role="img"
-      aria-label={shown.map(({ label, value }) => `${label} ${value}`).join('，')}
+      aria-label={shown.map(({ label, value }) => `${label} ${formatCount(value)}`).join('，')}
     >
       {shown.map(({ label, value, color }) => {
         const start = angle

@@ -2,3 +2,8 @@
 export function formatCount(count: number): string {
   return Math.max(0, count).toLocaleString('en-US')
 }
+
+/** A change, such as "+1,204" or "-3". */
+export function formatSigned(change: number): string {
+  return (change > 0 ? '+' : '') + change.toLocaleString('en-US')
+}

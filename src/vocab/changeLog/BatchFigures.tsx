@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { spotCheckParts, type VocabChangeBatch } from '../../db/database'
-import { batchColor, formatSigned, signColor } from './batchDisplay'
+import { formatCount, formatSigned } from '../../utils/text/formatCount'
+import { batchColor, signColor } from './batchDisplay'
 
 const DIRECTION_MARKS = { 1: '+', 0: '·', [-1]: '−' }
 
@@ -21,11 +22,11 @@ export function BatchChange({ batch, format }: BatchChangeProps) {
   return (
     <>
       <Tinted color="--primary" blank={confirm === 0}>
-        +{confirm}
+        +{formatCount(confirm)}
       </Tinted>
       {confirm > 0 && correct > 0 && <span className="muted">·</span>}
       <Tinted color="--rose" blank={correct === 0}>
-        −{correct}
+        −{formatCount(correct)}
       </Tinted>
     </>
   )

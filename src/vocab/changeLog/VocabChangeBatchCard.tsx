@@ -2,6 +2,7 @@ import { Link } from 'react-router-dom'
 import type { VocabChangeBatch } from '../../db/database'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Icon } from '../../ui/icons/Icon'
+import { formatCount } from '../../utils/text/formatCount'
 import { BatchChange, BatchWords } from './BatchFigures'
 import { formatNetChange, vocabLogKind } from './batchDisplay'
 
@@ -38,7 +39,7 @@ export function VocabChangeBatchCard({
           <BatchWords batch={batch} limit={WORDS_IN_CARD} />
           {batch.count > WORDS_IN_CARD && (
             <Link className="t-sub" to={ROUTES.vocabChangeLogDetail(batch.id)}>
-              查看全部 {batch.count} 词 →
+              查看全部 {formatCount(batch.count)} 词 →
             </Link>
           )}
         </div>

@@ -57,7 +57,7 @@ function BatchSummary({ batch }: { batch: VocabChangeBatch }) {
       </p>
       <div className="t-sub muted">
         <h2>
-          {vocabLogKind(batch.changeType).label} · {batch.count} 词
+          {vocabLogKind(batch.changeType).label} · {formatCount(batch.count)} 词
         </h2>
         <p>{formatFullDateTime(batch.timestamp)}</p>
         {from !== undefined && to !== undefined && <p>{`基线 ${from} → ${to}`}</p>}
@@ -78,7 +78,9 @@ function AllWords({ batch }: { batch: VocabChangeBatch }) {
         <BatchWords batch={batch} limit={limit} />
       </section>
       <p ref={footerRef} className="vlog-end t-small muted num">
-        {limit < total ? `已显示 ${limit} / ${total} 词` : `共 ${total} 词`}
+        {limit < total
+          ? `已显示 ${formatCount(limit)} / ${formatCount(total)} 词`
+          : `共 ${formatCount(total)} 词`}
       </p>
     </>
   )

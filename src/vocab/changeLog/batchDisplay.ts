@@ -6,6 +6,7 @@ import {
   type VocabChangeSource,
 } from '../../db/database'
 import type { IconName } from '../../ui/icons/Icon'
+import { formatCount, formatSigned } from '../../utils/text/formatCount'
 
 /** The sources that the list can be narrowed to. */
 export const VOCAB_LOG_FILTERS: readonly { source: VocabChangeSource; label: string }[] = [
@@ -51,7 +52,7 @@ export function batchColor(batch: Change): string {
 }
 
 export function formatNetChange(batch: Change & Pick<VocabChangeBatch, 'count' | 'meta'>): string {
-  if (isFirstTest(batch)) return String(batch.count)
+  if (isFirstTest(batch)) return formatCount(batch.count)
   return formatSigned(batch.source === 'mle_test' ? changeOfTotal(batch) : batch.netChange)
 }
 
@@ -59,7 +60,7 @@ export function formatNetChange(batch: Change & Pick<VocabChangeBatch, 'count' |
 export function formatBatchChange(
   batch: Change & Pick<VocabChangeBatch, 'direction' | 'count' | 'meta'>,
 ): string {
-  return batch.direction === 0 ? `✓ ${batch.count}` : formatNetChange(batch)
+  return batch.direction === 0 ? `✓ ${formatCount(batch.count)}` : formatNetChange(batch)
 }
 
 /** The style variable of a gain (1), a loss (-1) or neither. */
@@ -70,8 +71,4 @@ function directionColor(direction: number): string {
 
 export function signColor(change: number): string {
   return directionColor(Math.sign(change))
-}
-
-export function formatSigned(change: number): string {
-  return change > 0 ? `+${change}` : String(change)
 }

@@ -1,7 +1,6 @@
 import { Button } from '../../ui/controls/Button'
 import { percentOf } from '../../ui/controls/Progress'
-import { formatCount } from '../../utils/text/formatCount'
-import { formatSigned } from '../changeLog/batchDisplay'
+import { formatCount, formatSigned } from '../../utils/text/formatCount'
 import { useCountUp } from '../useCountUp'
 
 interface SpotCheckResultViewProps {

@@ -5,6 +5,7 @@ import { Checkbox } from '../../ui/controls/Checkbox'
 import { ProgressBar } from '../../ui/controls/Progress'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { Icon } from '../../ui/icons/Icon'
+import { formatCount } from '../../utils/text/formatCount'
 import type { WordbookChoice } from '../wordbook/NewWordbookForm'
 import { useAddWords } from './useAddWords'
 import { type BatchResult, useBatchLookup } from './useBatchLookup'
@@ -29,7 +30,8 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
   }
 
   async function addEntries() {
-    if (await add(entries, `已添加 ${entries.length} 个词到「${wordbook.name}」`)) type('')
+    if (await add(entries, `已添加 ${formatCount(entries.length)} 个词到「${wordbook.name}」`))
+      type('')
   }
 
   function mainAction() {
@@ -38,7 +40,7 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
       return { children: '查询词典', disabled: words.length === 0, onClick: () => lookUp(words) }
     }
     const disabled = adding || entries.length === 0
-    return { children: `添加 ${entries.length} 个词`, disabled, onClick: addEntries }
+    return { children: `添加 ${formatCount(entries.length)} 个词`, disabled, onClick: addEntries }
   }
 
   return (
@@ -55,7 +57,7 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
           onChange={({ target }) => type(target.value)}
         />
         {!progress && results.length === 0 && words.length > 0 && (
-          <p className="t-sub muted">共 {words.length} 个词待查询（自动去重）</p>
+          <p className="t-sub muted">共 {formatCount(words.length)} 个词待查询（自动去重）</p>
         )}
         {progress && (
           <div className="add-words-progress t-small muted num">
@@ -68,7 +70,7 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
         {missingCount > 0 && (
           <Banner tone="warning">
             <Icon name="warning" size={16} />
-            {missingCount} 个词词典无收录，将跳过
+            {formatCount(missingCount)} 个词词典无收录，将跳过
           </Banner>
         )}
         <VirtualList

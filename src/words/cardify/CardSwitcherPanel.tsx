@@ -3,6 +3,7 @@ import type { StagedWord } from '../../db/database'
 import { IconButton } from '../../ui/controls/Button'
 import { VirtualList } from '../../ui/controls/VirtualList'
 import { DialogPanel } from '../../ui/overlays/ModalDialog'
+import { formatCount } from '../../utils/text/formatCount'
 import type { CardifyVisit } from './cardifyVisit'
 
 interface CardSwitcherPanelProps {
@@ -56,7 +57,9 @@ export function CardSwitcherPanel({
     <DialogPanel label="切换卡片" className="card-switcher" onClose={onClose}>
       <header>
         <h2 className="t-body">切换卡片</h2>
-        <span className="t-small muted num">剩余 {words.length - processed.size} 个</span>
+        <span className="t-small muted num">
+          剩余 {formatCount(words.length - processed.size)} 个
+        </span>
         <IconButton icon="close" size={16} label="关闭卡片列表面板" onClick={onClose} />
       </header>
       <VirtualList

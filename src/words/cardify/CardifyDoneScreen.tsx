@@ -3,6 +3,7 @@ import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
+import { formatCount } from '../../utils/text/formatCount'
 import { clearCardifySnapshot } from './cardifySnapshot'
 import type { CardifyVisit } from './cardifyVisit'
 
@@ -15,7 +16,7 @@ export function CardifyDoneScreen({ visit, onBack }: { visit: CardifyVisit; onBa
         <Icon name="check" />
       </span>
       <h2 className="t-title">生词制卡完成</h2>
-      <p className="sec num">{`制卡 ${createdCount} 张\u3000·\u3000跳过 ${skippedCount} 个`}</p>
+      <p className="sec num">{`制卡 ${formatCount(createdCount)} 张\u3000·\u3000跳过 ${formatCount(skippedCount)} 个`}</p>
       {skippedCount > 0 && (
         <p className="t-sub muted">
           <span className="phrase">跳过的词仍留在我的摘录，</span>

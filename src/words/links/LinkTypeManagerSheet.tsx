@@ -14,6 +14,7 @@ import { Chip } from '../../ui/controls/Chip'
 import { ConfirmDialog } from '../../ui/overlays/ConfirmDialog'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { showToast } from '../../ui/overlays/useToast'
+import { formatCount } from '../../utils/text/formatCount'
 import { LinkTypeChip, linkColorStyle } from './LinkList'
 import {
   draftOfNewType,
@@ -116,7 +117,7 @@ export function LinkTypeManagerSheet({ open, onClose, onTypeDeleted }: LinkTypeM
           <ConfirmDialog
             open
             title="删除关联类型"
-            message={`确定删除「${doomed.label}」吗？该类型下 ${doomed.count} 条关联及对应注释将一并删除，此操作不可恢复。`}
+            message={`确定删除「${doomed.label}」吗？该类型下 ${formatCount(doomed.count)} 条关联及对应注释将一并删除，此操作不可恢复。`}
             confirmLabel="删除"
             onConfirm={() => remove(doomed.id, doomed.label)}
             onCancel={() => setDoomed(null)}

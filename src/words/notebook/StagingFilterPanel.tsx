@@ -3,6 +3,7 @@ import type { StagedWordFilter } from '../../db/database'
 import { useCloseOnBack } from '../../platform/navigation/overlayEvent'
 import { Icon } from '../../ui/icons/Icon'
 import { useModalFocus } from '../../ui/overlays/modalFocus'
+import { formatCount } from '../../utils/text/formatCount'
 import { dateKey } from '../../utils/time/days'
 import { StagingCalendar } from './StagingCalendar'
 import {
@@ -94,7 +95,7 @@ export function StagingFilterPanel({ filter, books, onApply, onClose }: StagingF
                   <FilterOptionItem
                     key={bookId}
                     label={`《${bookTitle}》`}
-                    subLabel={`${count} 词`}
+                    subLabel={`${formatCount(count)} 词`}
                     selected={filter.bookId === bookId}
                     onClick={() => choose({ bookId })}
                   />

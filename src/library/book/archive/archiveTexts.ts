@@ -73,7 +73,7 @@ export function bookMetaLine(book: Book, analysis: BookAnalysis | undefined): st
   const added = new Date(book.addedAt)
   return factLine(
     bookFormatOf(book).toUpperCase(),
-    analysis?.sectionCount && `${analysis.sectionCount} 章`,
+    analysis?.sectionCount && `${formatCount(analysis.sectionCount)} 章`,
     analysis?.uniqueLemmaCount && `${formatCount(analysis.uniqueLemmaCount)} 个不同单词`,
     book.size > 0 && formatBookSize(book.size),
     book.addedAt && `${added.getMonth() + 1} 月 ${added.getDate()} 日导入`,

@@ -2,6 +2,7 @@ import { buildSettings } from '../../../utils/buildSettings'
 import { newRequestId } from '../../../utils/network/request'
 import { SERVER_ORIGIN } from '../../../utils/network/serverOrigin'
 import { ServerError, serverRequest } from '../../../utils/network/serverRequest'
+import { formatCount } from '../../../utils/text/formatCount'
 
 export const CLOUD_TTS_VOICES = [
   { id: 'female', name: '女声' },
@@ -53,7 +54,7 @@ export async function synthesizeCloudSentence(sentence: string, voice: CloudVoic
   const text = sentence.trim()
   if (!text) throw new CloudTtsError('INVALID_TEXT', '待合成文本为空')
   if (text.length > CLOUD_TTS_MAX_CHARS) {
-    const message = `单句过长（${text.length} 字，上限 ${CLOUD_TTS_MAX_CHARS}）`
+    const message = `单句过长（${formatCount(text.length)} 字，上限 ${formatCount(CLOUD_TTS_MAX_CHARS)}）`
     throw new CloudTtsError('INVALID_TEXT', message)
   }
   const bytes = await fetchCloudSentenceAudio(buildCloudTtsUrl(text, voice))

@@ -11,6 +11,7 @@ import {
   UNSTUDIED,
 } from '../../../db/database'
 import { type DeckIndex, indexDecks } from '../../../db/decks/deckPaths'
+import { formatCount } from '../../../utils/text/formatCount'
 import {
   type BackupCardEntry,
   type BackupRevlogEntry,
@@ -108,7 +109,8 @@ export async function restoreCards(
   const addedIds = await addInChunks(
     db.cards,
     additions.map(({ card }) => card),
-    (done) => report(80 + Math.floor((4 * done) / additions.length), `新建卡片 ${done} 张`),
+    (done) =>
+      report(80 + Math.floor((4 * done) / additions.length), `新建卡片 ${formatCount(done)} 张`),
   )
   for (const [at, { entry, card }] of additions.entries()) {
     addToIndex(index, { ...card, id: addedIds[at]! }, entry.deckName)

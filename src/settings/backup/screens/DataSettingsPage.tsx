@@ -14,6 +14,7 @@ import { useToast } from '../../../ui/overlays/useToast'
 import { SkeletonGate } from '../../../ui/skeletons/SkeletonGate'
 import { SettingsPageSkeleton } from '../../../ui/skeletons/settings'
 import { formatByteSize } from '../../../utils/byteSize'
+import { formatCount } from '../../../utils/text/formatCount'
 import { BACKUP_EXTENSION } from '../backupFormat'
 import { useBackupFiles } from '../useBackupFiles'
 import { AudioCacheRow } from './AudioCacheRow'
@@ -46,7 +47,7 @@ export function DataSettingsPage() {
             <SettingsRow
               icon="folder"
               title="本地备份"
-              sub={`${files?.length ?? 0} 个文件`}
+              sub={`${formatCount(files?.length ?? 0)} 个文件`}
               chevron
               onClick={() => navigateTo(ROUTES.backupList)}
             />
@@ -56,7 +57,7 @@ export function DataSettingsPage() {
           <SettingsRow
             icon="trash"
             title="书籍回收站"
-            sub={`${trashCount} 本书`}
+            sub={`${formatCount(trashCount)} 本书`}
             chevron
             onClick={() => navigateTo(ROUTES.bookTrash)}
           />

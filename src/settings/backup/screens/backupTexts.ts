@@ -1,4 +1,5 @@
 import { formatByteSize } from '../../../utils/byteSize'
+import { formatCount } from '../../../utils/text/formatCount'
 import { formatClockTime, monthAndDay } from '../../../utils/time/dateText'
 import { dateKey } from '../../../utils/time/days'
 import type { BackupExportProgress } from '../backupExport'
@@ -33,9 +34,9 @@ export function formatRestoreMessage({ result, message }: RestoreProgress): stri
 function describeRestore(result: RestoreResult): string {
   const { addedBooks, insertedCards, updatedCards, addedDecks, lostPlaces } = result
   const parts = [
-    addedBooks > 0 && `${addedBooks} 本书`,
-    addedDecks > 0 && `${addedDecks} 个牌组`,
-    insertedCards + updatedCards > 0 && `${insertedCards + updatedCards} 张卡片`,
+    addedBooks > 0 && `${formatCount(addedBooks)} 本书`,
+    addedDecks > 0 && `${formatCount(addedDecks)} 个牌组`,
+    insertedCards + updatedCards > 0 && `${formatCount(insertedCards + updatedCards)} 张卡片`,
   ].filter(Boolean)
   return [
     parts.length > 0
