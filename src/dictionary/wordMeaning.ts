@@ -60,17 +60,19 @@ export function wordMeaning(
   const { form = written.toLowerCase(), allEntries } = found
   const own = allEntries.find(({ headword }) => headword.toLowerCase() === form)
   const ownLines = own ? glossLines(own.entry) : []
+  const notes = ownLines.filter(({ isNote }) => isNote)
   const ownSenses = own ? sensesAsWritten(own, written) : []
-  const bases = basesOf(form, ownLines, allEntries)
+  const [first] = ownSenses
+
+  const bases = basesOf(form, first, notes, allEntries)
   // Names have no such forms: "Marching" comes from "march".
   const spelling = /(?:ed|ing)$/.test(form) ? form : written
   const baseSenses = bases.flatMap((base) => expectedSenses(form, base, spelling))
 
-  const [first] = ownSenses
   // "Aids" in small letters is no disease.
   const isOtherName = written === written.toLowerCase() && first?.source.headword !== form
   const isBaseFirst = !first || isOtherName || ownLines[0]?.isNote
-  const base = isBaseFirst ? baseSenses[0]?.source : baseOfMereForm(form, first, baseSenses)
+  const base = isBaseFirst ? baseSenses[0]?.source : baseOfMereForm(form, first, notes, baseSenses)
   const main = base ?? first?.source ?? bases[0] ?? own
   if (!main) return null
   const senses = isBaseFirst ? [...baseSenses, ...ownSenses] : [...ownSenses, ...baseSenses]
@@ -84,12 +86,16 @@ export function wordMeaning(
   }
 }
 
-/** The words that the form may belong to; those that its own entry names come first. */
-function basesOf(form: string, ownLines: GlossLine[], entries: DictHeadwordEntry[]) {
-  const notes = ownLines.filter(({ isNote }) => isNote)
-  // The entry of a plural always names its singular, so "species" has none.
-  const canBeUnnamed = ownLines.length === 0 || /(?:ed|ing|er|est)$/.test(form)
-  if (notes.length === 0 && !canBeUnnamed) return []
+/** The words that the form belongs to; those that the notes of its own entry name come first. */
+function basesOf(
+  form: string,
+  first: Sense | undefined,
+  notes: GlossLine[],
+  entries: DictHeadwordEntry[],
+): DictHeadwordEntry[] {
+  // Without a note, "species" and "evening" only look like forms; rare participles lack one too.
+  const isParticiple = /(?:ed|ing)$/.test(form) && /^(?:adj|v[it]?)\./.test(first?.pos ?? '')
+  if (first && notes.length === 0 && !isParticiple) return []
   const isNamed = ({ headword }: DictHeadwordEntry) =>
     notes.some(({ text }) => text.startsWith(`${headword.toLowerCase()}的`))
   return entries
@@ -101,11 +107,12 @@ function basesOf(form: string, ownLines: GlossLine[], entries: DictHeadwordEntry
  * "Called" and "wives" are no words of their own: their entries only say with which of its senses the
  * base begins there.
  */
-function baseOfMereForm(form: string, first: Sense, baseSenses: Sense[]) {
+function baseOfMereForm(form: string, first: Sense, notes: GlossLine[], baseSenses: Sense[]) {
   const isOwnWord = /^v[it]?\.$/.test(first.pos) ? isVerb(form) : !/(?:men|ves)$/.test(form)
   if (isOwnWord) return undefined
   const alike = baseSenses.filter(({ pos }) => familyOf(pos) === familyOf(first.pos))
-  return (alike.find(({ text }) => text === first.text) ?? alike[0])?.source
+  const same = alike.find(({ text }) => text === first.text)
+  return (same ?? (notes.length > 0 ? alike[0] : undefined))?.source
 }
 
 /** An entry's senses, those first that the word has in this spelling. */

@@ -21,11 +21,11 @@ const ENTRIES: Record<string, string> = {
   grave: 'n. 坟墓\nadj. 严重的',
   look: 'core. 看；瞧\nv. 看；瞧；显得\nv. 看起来\nn. 目光',
   strange: 'adj. 奇怪的\nadv. 奇怪地\nn. 怪事',
-  stranger: 'n. 陌生人',
+  stranger: 'n. 陌生人\nadj. strange的比较级',
   rave: 'v. 极力赞扬\nn. 舞会',
   raving: 'v. rave的现在分词\nn. 胡说',
-  set: 'v. 摆放\nn. 一套',
-  setting: 'n. 环境',
+  relate: 'v. 讲述',
+  related: 'adj. 有关的',
   specie: 'n. 硬币',
   species: 'n. 物种',
   stable: 'core. 稳定的\nadj. 稳定的\nn. 马厩',
@@ -66,7 +66,7 @@ test.each([
   ['thought', 'think / v. 想 / n. 想法'],
   ['composed', 'composed / adj. 镇静的 / v. 作曲|组成'],
   // Without a note, the base's senses still follow, but not those of another word.
-  ['setting', 'setting / n. 环境 / v. 摆放'],
+  ['related', 'related / adj. 有关的 / v. 讲述'],
   ['species', 'species / n. 物种'],
   ['stranger', 'stranger / n. 陌生人 / adj. 奇怪的 / adv. 奇怪地'],
   // Such a form only orders the senses of its base, unless it is a verb itself.
