@@ -59,6 +59,18 @@ test.each([
   }
 })
 
+test('a book that opens on the blank end of a chapter goes on with the text below', async () => {
+  const opened = openBook(book(3), scrolled)
+  const { paginator, reports } = opened
+  await paginator.goTo({ index: 0 })
+  const blank = 30
+  paginator.setScrollPosition(paginator.viewSize - blank)
+  await expect.poll(() => reports.at(-1)).toMatchObject({ index: 1, scrollTop: -blank })
+  await settled(opened)
+  expect(reports.at(-1)).toMatchObject({ index: 1, scrollTop: -blank })
+  expect(reports.at(-1)!.range!.toString()).toMatch(/^\s*c1_/)
+})
+
 test('a page turn ends the wait for a saved position', async () => {
   const chapters = book(3, 4).map((body, index) => ({ body, delay: index === 0 ? 1000 : 0 }))
   const opened = openBook(chapters, scrolled)

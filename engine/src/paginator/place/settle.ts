@@ -62,10 +62,12 @@ function isStill(state: PaginatorState): boolean {
   return Math.abs(position(state) - chapterStart(state) - spot.offset) < 1
 }
 
-/** Scrolled flow: at least a part of the current chapter is on screen. */
+/** Scrolled flow: the current chapter has text on screen, not only the blank space at its end. */
 function showsChapter(state: PaginatorState): boolean {
   const fromTop = chapterStart(state) - position(state)
-  return fromTop < pageLength(state) - WALL_TOL && fromTop + chapterLength(state) > WALL_TOL
+  const isOnScreen =
+    fromTop < pageLength(state) - WALL_TOL && fromTop + chapterLength(state) > WALL_TOL
+  return isOnScreen && !isNothing(state, exposedRange(state)?.range)
 }
 
 /**
@@ -105,8 +107,14 @@ export function visibleRange(state: PaginatorState): Range {
   if (!isScrolled(state)) return rangeBetween(state, start, end)
   const range = rangeBetween(state, readingPoint(state), end - state.margin)
   // In the blank space at a chapter's end the last lines stand above the reading point.
-  const showsNothing = range.collapsed && range.startContainer === state.view?.document?.body
-  return showsNothing ? rangeBetween(state, start + state.margin, end - state.margin) : range
+  return isNothing(state, range)
+    ? rangeBetween(state, start + state.margin, end - state.margin)
+    : range
+}
+
+/** Where nothing is visible, the range stands at the start of the chapter. */
+function isNothing(state: PaginatorState, range: Range | undefined): boolean {
+  return range?.collapsed === true && range.startContainer === state.view?.document?.body
 }
 
 /** Everything of the current chapter on screen, above the reading point too. */
