@@ -20,7 +20,9 @@ export const WORDWISE_CSS = `
   /* Lifted by the transform: layout lets no box begin above the top of a column. */
   top: 0;
   transform: translate(-50%, calc(var(${GLOSS_DY_VAR}, 0px) - .06em - 100%));
-  font-family: "Inter", "Noto Sans SC", "PingFang SC", "Microsoft YaHei", sans-serif;
+  /* Without a name that the system knows, the browser looks for a font anew for each character. */
+  font-family: "Inter", "Noto Sans SC", "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC",
+    sans-serif;
   font-size: var(${GLOSS_FS_VAR}, .58em);
   line-height: 1;
   white-space: nowrap;
