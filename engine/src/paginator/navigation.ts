@@ -126,7 +126,9 @@ async function farJump(
     if (isEmptyChapter(doc) && !state.host.hasAttribute('single-chapter')) state.empty.add(index)
     else {
       state.empty.delete(index)
-      view.render(measureLayout(state, view.writing))
+      // Nobody sees the text yet, and a long one takes seconds to lay out: once, when it is complete.
+      if (view.hasOwnFonts) view.render(measureLayout(state, view.writing))
+      else view.element.style.contentVisibility = 'hidden'
       await view.whileKept(Promise.race([listenersReady(state, doc), wait(PREPARE_WAIT_MS)]))
     }
   } catch (error) {
@@ -187,6 +189,7 @@ function showInstead(
     left: '',
     insetInlineEnd: '',
     backgroundColor: '',
+    contentVisibility: '',
   })
   state.view = view
   state.index = index

@@ -26,7 +26,8 @@ export async function fontsReady(style: Partial<ReaderStyle>, doc: Document): Pr
   if (!facesOf(style).length) return
   const load = async () => {
     await loadFontInDoc(style, doc)
-    await doc.fonts.ready
+    // Those of the book. Without any, the question alone would make the browser lay the text out.
+    if ([...doc.fonts].some(({ status }) => status === 'loading')) await doc.fonts.ready
     return true
   }
   const isReady = await Promise.race([load(), wait(FONT_WAIT_MS)])

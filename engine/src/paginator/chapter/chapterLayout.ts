@@ -52,10 +52,11 @@ export function pageLengthOf(layout: PagesLayout, writing: Writing): number {
   return writing.vertical ? layout.height : layout.width
 }
 
-/** Of a chapter in horizontal writing that has been laid out. */
+/** Of a chapter in horizontal writing. The frame tells its width without laying out the text in it. */
 export function lineLengthOf(doc: Document, { flow, columnWidth, gap }: ChapterLayout): number {
   if (flow === 'paginated') return columnWidth
-  return Math.min(columnWidth, doc.documentElement.clientWidth - gap)
+  const { clientWidth } = doc.defaultView?.frameElement ?? doc.documentElement
+  return Math.min(columnWidth, clientWidth - gap)
 }
 
 /** Turns the document into a strip of columns that overflows its root element page by page. */

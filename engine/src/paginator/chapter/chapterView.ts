@@ -45,6 +45,8 @@ export class ChapterView {
   onExpand: () => void = () => undefined
   /** The document is there and laid out, even if nothing is in it. */
   loaded = false
+  /** The browser fetches the fonts of a book only for a text that it lays out. */
+  hasOwnFonts = false
 
   readonly #frame = document.createElement('iframe')
   readonly #section: EngineSection
@@ -136,6 +138,7 @@ export class ChapterView {
     })
     runOptional(() => adaptLengths(doc))
     runOptional(() => followAlignment(doc))
+    this.hasOwnFonts = doc.fonts?.size !== 0
     prepare(doc)
     runOptional(() => window.__nuvikDocReady?.(doc))
     this.#frame.style.display = 'block'
