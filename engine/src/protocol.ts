@@ -60,6 +60,8 @@ export interface Commands {
   clearNativeSelection: undefined
   /** While the app's lookup card is up, every tap only dismisses it. */
   setCardVisible: boolean
+  /** Whether a tap on a word looks it up; it does until the app says otherwise. */
+  setTapLookup: boolean
   showLookupHighlight: { cfi: string; color?: string }
   hideLookupHighlight: undefined
   loadHighlights: HighlightItem[]
@@ -206,6 +208,7 @@ export const MSG: MessageTable = {
   REMOVE_BOOKMARK: 'removeBookmark',
   REMOVE_HIGHLIGHT: 'removeHighlight',
   SET_CARD_VISIBLE: 'setCardVisible',
+  SET_TAP_LOOKUP: 'setTapLookup',
   SET_TIER_GATE: 'setTierGate',
   SET_TIER_THEME: 'setTierTheme',
   SET_WORDWISE: 'setWordwise',

@@ -21,6 +21,8 @@ interface ReaderPage {
   restoring: boolean
   /** The app shows its lookup card: every tap only dismisses it. */
   cardVisible: boolean
+  /** The app answers a tap on a word with its lookup card. */
+  looksUpTaps: boolean
 }
 
 export const page: ReaderPage = {
@@ -29,6 +31,7 @@ export const page: ReaderPage = {
   origin: 'load',
   restoring: false,
   cardVisible: false,
+  looksUpTaps: true,
 }
 
 /** Everything that shows text of the book: its own view, and that of an open note. */

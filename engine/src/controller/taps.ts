@@ -1,14 +1,18 @@
 import type { DocumentTouch } from '../shared/renderer'
 import type { View, ViewEvents } from '../view'
 import { getWordRangeAtPoint } from '../word-range'
+import { underlineWord } from './annotations/lookupHighlight'
 import { framePlacement, toChapterPoint, toFractions } from './frameGeometry'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
 import { isClickSuppressed } from './selection/customSelection'
 import { handleSelection } from './selection/payload'
 
+let pendingReport: (() => void) | undefined
+
 /** Looks up the tapped word, or reports a tap that hits none. */
 export function onClickView(view: View, { x, y, index }: ViewEvents['click-view']): void {
+  pendingReport?.()
   const tapped = view.renderer.getContents().find((content) => content.index === index)
   const doc = tapped?.doc ?? page.chapter?.doc
   if (!doc || isClickSuppressed()) return
@@ -20,7 +24,7 @@ export function onClickView(view: View, { x, y, index }: ViewEvents['click-view'
       const point = toChapterPoint(framePlacement(doc), { x, y })
       const word = getWordRangeAtPoint(doc, point.x, point.y)
       if (word) {
-        handleSelection(view, doc, index, word, 'tap')
+        lookUp(doc, word, () => handleSelection(view, doc, index, word, 'tap'))
         return
       }
     }
@@ -28,6 +32,24 @@ export function onClickView(view: View, { x, y, index }: ViewEvents['click-view'
     if (view === page.note) return
   }
   sendToHost('onClick', toFractions({ x, y }))
+}
+
+/**
+ * The underline is painted before the report is made: measuring the sentence, and all that the app then
+ * does, keep a slow phone busy for several frames.
+ */
+function lookUp(doc: Document, word: Range, report: () => void): void {
+  // A second tap must find the card open, however soon it comes.
+  page.cardVisible = true
+  if (page.looksUpTaps) underlineWord(doc, word)
+  const reportOnce = () => {
+    if (pendingReport !== reportOnce) return
+    pendingReport = undefined
+    if (doc.defaultView) report()
+    else page.cardVisible = false
+  }
+  pendingReport = reportOnce
+  requestAnimationFrame(() => setTimeout(reportOnce))
 }
 
 const PULL_UP_PX = 60

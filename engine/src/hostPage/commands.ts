@@ -57,6 +57,9 @@ const commands: CommandTable = {
   setCardVisible(isVisible) {
     page.cardVisible = Boolean(isVisible)
   },
+  setTapLookup(isOn) {
+    page.looksUpTaps = isOn
+  },
   showLookupHighlight,
   hideLookupHighlight,
   loadHighlights,

@@ -16,21 +16,21 @@ const PAGE_MIN_CHARS = 20
 /** What the app counts as read is sent once: a chapter, or as soon as there are any, single pages. */
 const sentChapters = new Set<string>()
 const sentPages = new Set<string>()
-let current: { href?: string; index?: number } = {}
+let current: { href?: string; index?: number; cfi?: string } = {}
 let restTimer: ReturnType<typeof setTimeout> | undefined
 
-export function followReading({ chapterHref, sectionIndex }: ReaderLocation): void {
+export function followReading({ chapterHref, sectionIndex, cfi }: ReaderLocation): void {
   const before = current
   const href = chapterHref || undefined
   const isNewIndex =
     sectionIndex !== undefined && before.index !== undefined && sectionIndex !== before.index
   const chapterChanged = isNewIndex || (href !== undefined && href !== before.href)
-  current = { href: href ?? before.href, index: sectionIndex ?? before.index }
+  current = { href: href ?? before.href, index: sectionIndex ?? before.index, cfi }
 
   if (chapterChanged) void reportChapter({ href, index: sectionIndex })
   clearTimeout(restTimer)
   restTimer = setTimeout(reportPage, REST_MS)
-  onRelocation({ chapterChanged })
+  onRelocation({ chapterChanged, hasMoved: cfi !== before.cfi })
 }
 
 /** Answers the app's question for the text of the current chapter. */

@@ -8,6 +8,7 @@ import { ensureTierCss } from './tiers/gate'
 import { firstPaintTierDoc, scheduleTierEnsure } from './tiers/painting'
 import { tiers } from './tiers/state'
 import { colorsSettled } from './tiers/waiting'
+import { endTouchRest, restAfterTouches } from './touchRest'
 import { ensureWordMarkCss } from './wordMarks'
 
 /** A chapter document has loaded and is about to be laid out: its text must not change yet. */
@@ -20,6 +21,7 @@ export function onDocumentReady(doc: Document): void {
   ensureLinkCss(doc)
   ensureSelectionCss(doc)
   bindArticleEnd(doc)
+  restAfterTouches(doc)
   requestAnimationFrame(() => firstPaintTierDoc(doc))
 }
 
@@ -31,7 +33,8 @@ export async function waitForColors(doc: Document): Promise<void> {
 }
 
 /** Called with every location report: marks are painted once the reader rests. */
-export function onRelocation({ chapterChanged }: { chapterChanged: boolean }): void {
+export function onRelocation(report: { chapterChanged: boolean; hasMoved: boolean }): void {
   tiers.movedAt = performance.now()
-  if (chapterChanged) scheduleTierEnsure()
+  if (report.hasMoved) endTouchRest()
+  if (report.chapterChanged) scheduleTierEnsure()
 }

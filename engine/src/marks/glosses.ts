@@ -19,6 +19,7 @@ import { collectTierTargets } from './chapterDocuments'
 import { glossCounts } from './debugCounts'
 import { glossing, isGlossing } from './glossState'
 import { tiers } from './tiers/state'
+import { touchRest } from './touchRest'
 
 /** No gloss is written before the reader has rested for so long. */
 const GLOSS_CALM_MS = 60
@@ -97,7 +98,7 @@ export function cancelGlossPaint(): void {
 /** Paints step by step, one step a frame, and only while the user does not move. */
 function paintWhenCalm(steps: Generator<void>): void {
   cancelGlossPaint()
-  const rest = GLOSS_CALM_MS - (performance.now() - tiers.movedAt)
+  const rest = Math.max(GLOSS_CALM_MS - (performance.now() - tiers.movedAt), touchRest())
   if (rest > 0) timer = window.setTimeout(() => paintWhenCalm(steps), rest)
   else if (!steps.next().done) frame = requestAnimationFrame(() => paintWhenCalm(steps))
 }

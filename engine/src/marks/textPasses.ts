@@ -1,5 +1,6 @@
 import { bumpDomRev } from './domRevision'
 import { keepingPlaces } from './rewriteText'
+import { touchRest } from './touchRest'
 
 /**
  * Longest time for which marks are written before the browser gets its turn. Laying out what they
@@ -29,6 +30,7 @@ interface Work {
 const queue: Work[] = []
 const urgent = new Set<Document>()
 let frame = 0
+let restTimer = 0
 let isRunning = false
 let pausedAt = 0
 
@@ -45,6 +47,8 @@ export function runInSlices(doc: Document, steps: Steps): void {
 export function setPriority(doc: Document, isUrgent: boolean): void {
   if (isUrgent) urgent.add(doc)
   else urgent.delete(doc)
+  // The work may be resting after the very tap that has led to the chapter.
+  if (isUrgent && queue.length && !frame && !isRunning) run()
 }
 
 /** Finishes the work on a chapter at once, for callers that need its final text nodes. */
@@ -80,6 +84,13 @@ export function* rewriteGradually(
 }
 
 function run(): void {
+  clearTimeout(restTimer)
+  const rest = urgent.size ? 0 : touchRest()
+  if (rest) {
+    restTimer = window.setTimeout(run, rest)
+    frame = 0
+    return
+  }
   isRunning = true
   const start = performance.now()
   const isSlow = frame !== 0 && start - pausedAt > SLOW_LAYOUT_MS

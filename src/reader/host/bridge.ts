@@ -68,6 +68,7 @@ export class ReaderBridge {
   clearSelection = () => this.post({ type: 'clearSelection' })
   clearNativeSelection = () => this.post({ type: 'clearNativeSelection' })
   setCardVisible = (isVisible: boolean) => this.post({ type: 'setCardVisible', data: isVisible })
+  setTapLookup = (isOn: boolean) => this.post({ type: 'setTapLookup', data: isOn })
   showLookupHighlight = (cfi: string, color?: string) =>
     this.post({ type: 'showLookupHighlight', data: { cfi, color } })
   hideLookupHighlight = () => this.post({ type: 'hideLookupHighlight' })

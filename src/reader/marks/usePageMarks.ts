@@ -37,6 +37,11 @@ export function usePageMarks(options: PageMarksOptions): ReaderBridgeCallbacks {
   const chapter = `${progress.sectionIndex}::${progress.chapterHref}`
   useWordMarks(bookId, bridge, readyFrame, chapter, settings)
 
+  const { tapLookupEnabled } = settings
+  useEffect(() => {
+    if (readyFrame) bridge.setTapLookup(tapLookupEnabled)
+  }, [bridge, readyFrame, tapLookupEnabled])
+
   useEffect(() => {
     if (!readyFrame) return
     bookHighlights(bookId, bridge)

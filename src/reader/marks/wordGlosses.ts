@@ -5,6 +5,8 @@ import { wordMeaning } from '../../dictionary/wordMeaning'
 
 const MAX_WORDS = 200
 const MAX_GLOSS_CHARS = 8
+/** Asked about at once, so that a word that the user taps has to wait for no more than these. */
+const PORTION = 20
 
 /** An empty gloss is a final miss; failures are not kept. */
 const glosses = new Map<string, string>()
@@ -14,13 +16,17 @@ export async function fetchWordGlosses(requested: string[]): Promise<GlossEntry[
   const distinct = new Set(requested.map((word) => word.trim().toLowerCase()).filter(Boolean))
   const words = [...distinct].slice(0, MAX_WORDS)
   if (words.length && !isDictReady()) await ensureDictReady()
-  return Promise.all(
-    words.map((word) =>
-      glossForWord(word).then(
-        (gloss) => ({ word, gloss }),
-        () => ({ word, gloss: '', retry: true }),
-      ),
-    ),
+  const entries: GlossEntry[] = []
+  for (let start = 0; start < words.length; start += PORTION) {
+    entries.push(...(await Promise.all(words.slice(start, start + PORTION).map(entryFor))))
+  }
+  return entries
+}
+
+function entryFor(word: string): Promise<GlossEntry> {
+  return glossForWord(word).then(
+    (gloss) => ({ word, gloss }),
+    () => ({ word, gloss: '', retry: true }),
   )
 }
 

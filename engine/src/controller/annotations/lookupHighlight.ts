@@ -33,6 +33,13 @@ export function showLookupHighlight({ cfi, color }: Commands['showLookupHighligh
   }
 }
 
+/** The app answers a tap with the whole highlight, but only once the word has been looked up. */
+export function underlineWord(doc: Document, word: Range): void {
+  hideLookupHighlight()
+  const chapter = openChapters().find((content) => content.doc === doc)
+  chapter?.overlayer?.add(WORD_KEY, word, alongLines(doc, drawUnderline))
+}
+
 export function hideLookupHighlight(): void {
   for (const { overlayer } of openChapters()) {
     overlayer?.remove(SENTENCE_KEY)

@@ -117,6 +117,7 @@ const STEPS: { [Name in keyof Commands]: Step<Name> } = {
   clearNativeSelection: { before: selectText, effect: not(selects) },
   clearSelection: { before: selectText, effect: not(selects) },
   setCardVisible: { data: false },
+  setTapLookup: { data: true },
 
   ttsHere: { reply: 'onTtsSentence' },
   ttsGetSentence: { data: { reqId: 5 }, reply: 'onTtsSentence' },
