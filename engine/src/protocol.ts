@@ -23,6 +23,12 @@ import type { PageTurnStyle, ReaderStyle } from './protocol/readerStyle'
 export type * from './protocol/payloads'
 export type * from './protocol/readerStyle'
 
+/**
+ * The fragment of a page that is started before the user has chosen a book. It opens the one that
+ * its next fragment names.
+ */
+export const AWAITING_BOOK = '#awaiting-book'
+
 /** Payloads of the commands that the app sends to the page. */
 export interface Commands {
   prevPage: undefined

@@ -48,6 +48,8 @@ function AppRouter({ children }: { children: ReactNode }) {
       // An open tab must be able to open its books and save its data even when the site has gone.
       await import('../reader/host/readerPage')
         .then(({ holdReaderPage }) => holdReaderPage())
+        .then(() => import('../reader/host/parkedFrames'))
+        .then(({ startFrameAhead }) => startFrameAhead())
         .catch(() => {})
       await import('../settings/backup/backupExport').catch(() => {})
       // By far the largest download, so it comes last, unless a word is looked up before.

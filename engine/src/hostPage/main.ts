@@ -3,7 +3,7 @@ import { listenForKeys } from '../controller/keys'
 import { startController } from '../controller/start'
 import { listenForWheel } from '../controller/wheel'
 import { renewGlossesOnResize } from '../marks/glosses'
-import { MSG, type ReaderLocation } from '../protocol'
+import { AWAITING_BOOK, MSG, type ReaderLocation } from '../protocol'
 import { page } from '../view/pageGlobals'
 import { postToApp } from './app'
 import { answerCommands } from './commands'
@@ -16,8 +16,13 @@ answerCommands()
 listenForKeys(document)
 listenForWheel(document)
 renewGlossesOnResize()
-startController()
-postToApp('readerReady')
+if (location.hash === AWAITING_BOOK) window.addEventListener('hashchange', open, { once: true })
+else open()
+
+function open(): void {
+  startController()
+  postToApp('readerReady')
+}
 
 /** Gives the page controller its way to the app. */
 function installBridge(): void {

@@ -6,6 +6,7 @@ import {
   type ParkedReader,
   putReaderIframe,
 } from './bookCaches'
+import { waitingPageUrl } from './readerPage'
 
 /** A frame that has shown its book, with what its page will not report a second time. */
 export interface ShownFrame extends ParkedReader {
@@ -16,14 +17,13 @@ export interface ShownFrame extends ParkedReader {
 type FrameParent = HTMLElement & { moveBefore?: (node: Node, before: Node | null) => void }
 
 let parkingPlace: FrameParent | undefined
+let waiting: HTMLIFrameElement | undefined
 
 /** Keeps a frame alive, hidden, for the next opening of its book; where it cannot move, it ends. */
 export function parkFrame(bookId: number, frame: ShownFrame): void {
   const { iframe } = frame
-  parkingPlace ??= createParkingPlace()
   // At another size the page would lay its book out again.
-  parkingPlace.style.width = `${iframe.offsetWidth}px`
-  parkingPlace.style.height = `${iframe.offsetHeight}px`
+  parkingPlace = parkingPlaceOf(iframe.offsetWidth, iframe.offsetHeight)
   iframe.style.visibility = 'hidden'
   iframe.blur()
   if (moveFrame(iframe, parkingPlace)) putReaderIframe(bookId, frame)
@@ -42,6 +42,43 @@ export function takeParkedFrame(
   parked?.iframe.remove()
 }
 
+/** Starts the reader's page in a quiet moment, for the book that is opened next. */
+export function startFrameAhead(): void {
+  if (waiting?.isConnected || document.querySelector('.reader-engine')) return
+  parkingPlace = parkingPlaceOf(innerWidth, innerHeight)
+  if (!parkingPlace.moveBefore) return
+  waiting = createFrame(waitingPageUrl())
+  parkingPlace.append(waiting)
+}
+
+/** Moves the frame that was started ahead into `container`, if its page has got so far. */
+export function takeWaitingFrame(
+  query: URLSearchParams,
+  container: HTMLElement,
+): HTMLIFrameElement | undefined {
+  const iframe = waiting
+  waiting = undefined
+  const page = iframe?.contentWindow
+  if (!iframe || !page || !('__readerMSG' in page)) {
+    iframe?.remove()
+    return undefined
+  }
+  if (!moveFrame(iframe, container)) return undefined
+  // An assignment would add an entry to the history, and the way back would lead there.
+  page.location.replace(`${page.location.href.split('#')[0]}#${query}`)
+  return iframe
+}
+
+export function createFrame(url: string): HTMLIFrameElement {
+  const iframe = document.createElement('iframe')
+  iframe.className = 'reader-frame'
+  iframe.title = 'EPUB Reader'
+  iframe.sandbox.add('allow-scripts', 'allow-same-origin')
+  iframe.style.visibility = 'hidden'
+  iframe.src = url
+  return iframe
+}
+
 function moveFrame(iframe: HTMLIFrameElement, parent: FrameParent): boolean {
   if (parent.moveBefore && parent.isConnected && iframe.isConnected) {
     parent.moveBefore(iframe, null)
@@ -51,10 +88,11 @@ function moveFrame(iframe: HTMLIFrameElement, parent: FrameParent): boolean {
   return false
 }
 
-function createParkingPlace(): HTMLElement {
-  const place = document.createElement('div')
+function parkingPlaceOf(width: number, height: number): FrameParent {
+  const place = parkingPlace ?? document.createElement('div')
   place.className = 'reader-parking'
   place.inert = true
-  document.body.append(place)
+  Object.assign(place.style, { width: `${width}px`, height: `${height}px` })
+  if (!place.isConnected) document.body.append(place)
   return place
 }

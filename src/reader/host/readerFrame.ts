@@ -5,7 +5,13 @@ import { bookToBlob } from './bookPayload'
 import type { ReaderBridge } from './bridge'
 import type { OpenBook } from './openBook'
 import type { ReaderBridgeCallbacks } from './pageEvents'
-import { parkFrame, type ShownFrame, takeParkedFrame } from './parkedFrames'
+import {
+  createFrame,
+  parkFrame,
+  type ShownFrame,
+  takeParkedFrame,
+  takeWaitingFrame,
+} from './parkedFrames'
 import { dropReaderPage, holdReaderPage, readerPageUrl } from './readerPage'
 
 export interface OpeningPlace {
@@ -46,7 +52,7 @@ export function openReaderFrame(options: FrameOptions): ReaderFrame {
   const { container, book, place, style, bridge, listeners } = options
   const parked = takeParkedFrame(book.meta.id, place.cfi, container)
   const source = parked ? undefined : holdBookUrl(book)
-  const frame: ShownFrame = parked ?? { iframe: createFrame(source!.url, options), toc: null }
+  const frame: ShownFrame = parked ?? { iframe: openFrame(source!.url, options), toc: null }
   const hasScrollTop = Number.isFinite(place.scrollTop)
   const revealsOnLocation = Boolean(parked) || (!place.cfi && !hasScrollTop)
   let awaitsScroll = !parked && hasScrollTop && style.pageTurnStyle === 'scroll'
@@ -154,7 +160,7 @@ function holdBookUrl(book: OpenBook): { url: string; release: () => void } {
   return { url, release: () => {} }
 }
 
-function createFrame(
+function openFrame(
   bookUrl: string,
   { book, container, place, style }: FrameOptions,
 ): HTMLIFrameElement {
@@ -169,12 +175,10 @@ function createFrame(
     importing: false,
   }
   const values = Object.entries(query).map(([name, value]) => [name, JSON.stringify(value)])
-  const iframe = document.createElement('iframe')
-  iframe.className = 'reader-frame'
-  iframe.title = 'EPUB Reader'
-  iframe.sandbox.add('allow-scripts', 'allow-same-origin')
-  iframe.style.visibility = 'hidden'
-  iframe.src = readerPageUrl(new URLSearchParams(values))
+  const parameters = new URLSearchParams(values)
+  const waiting = takeWaitingFrame(parameters, container)
+  if (waiting) return waiting
+  const iframe = createFrame(readerPageUrl(parameters))
   container.append(iframe)
   return iframe
 }

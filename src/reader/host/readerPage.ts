@@ -1,3 +1,4 @@
+import { AWAITING_BOOK } from '../../../engine/src/protocol'
 import { nativeBridge } from '../../platform/nativeBridge'
 import { fetchWithTimeout } from '../../utils/network/request'
 import { readerFontByKey } from '../appearance/readerFonts'
@@ -12,6 +13,11 @@ let heldPage: string | undefined
 export function readerPageUrl(query: URLSearchParams): string {
   // An object URL takes no query.
   return heldPage ? `${heldPage}#${query}` : `${HOST_PAGE}?${query}`
+}
+
+/** For a page that waits in a frame until its book is known. */
+export function waitingPageUrl(): string {
+  return `${heldPage ?? HOST_PAGE}${AWAITING_BOOK}`
 }
 
 /** Loads the reader page ahead, so that books open after the site has become unreachable. */

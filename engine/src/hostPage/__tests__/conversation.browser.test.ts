@@ -174,6 +174,22 @@ test('the page answers every command and sends every event', async () => {
   expect(missing).toEqual([])
 })
 
+test('a tapped word is underlined before the app hears of it, unless taps look nothing up', async () => {
+  const reader = await openInFrame(article)
+  const isUnderlined = drawn('rgba(91,156,246,0.95)')
+  tap(reader, 'slowly')
+  expect(isUnderlined(reader)).toBe(true)
+  expect(reader.all('onSelectionEnd')).toHaveLength(0)
+  await reader.next('onSelectionEnd')
+  reader.send('setTapLookup', false)
+  reader.send('setCardVisible', false)
+  reader.send('hideLookupHighlight')
+  await expect.poll(() => isUnderlined(reader)).toBe(false)
+  tap(reader, 'whale')
+  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(2)
+  expect(isUnderlined(reader)).toBe(false)
+})
+
 test('only the app can give commands', async () => {
   const reader = await openInFrame(article)
   const { doc } = reader.chapter()

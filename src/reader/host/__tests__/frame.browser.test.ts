@@ -5,6 +5,7 @@ import { putReaderIframe } from '../bookCaches'
 import { bookToBlob } from '../bookPayload'
 import { ReaderBridge } from '../bridge'
 import type { OpenBook } from '../openBook'
+import { startFrameAhead } from '../parkedFrames'
 import { type OpeningPlace, openReaderFrame } from '../readerFrame'
 
 const article = {
@@ -86,4 +87,16 @@ test('a parked frame that stays silent is given up', async () => {
   frame.close()
   expect(frame.onReveal).not.toHaveBeenCalled()
   expect(iframe.isConnected).toBe(false)
+})
+
+test('a page that was started ahead opens the first book without a step in the history', async () => {
+  startFrameAhead()
+  const waiting = document.querySelector<HTMLIFrameElement>('.reader-parking iframe')!
+  await expect.poll(() => '__readerMSG' in waiting.contentWindow!).toBe(true)
+  const steps = history.length
+  const frame = open({})
+  expect(frame.element).toBe(waiting)
+  await expect.poll(() => frame.onReveal.mock.calls.length).toBeGreaterThan(0)
+  expect(history.length).toBe(steps)
+  frame.close()
 })
