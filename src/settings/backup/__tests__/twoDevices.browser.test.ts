@@ -49,7 +49,9 @@ const ROUND_MS = 20 * DAY_MS
 
 const BOOKS = ['灯塔', '海']
 const WORDS = ['lantern', 'harbour', 'tide', 'gull']
-const PACKS = ['动物', '植物']
+/** Packs and wordbooks may bear the title of a book. */
+const PACKS = ['动物', '海']
+const WORDBOOKS = ['生词', '海', '旅行']
 
 /** Everything that one device has stored. */
 type Device = Map<string, object[]>
@@ -96,12 +98,12 @@ const STEPS: [weight: number, step: (random: Random, name: string) => Promise<un
       if (wordbook) await addCard(wordbook.id, name, '生词')
     },
   ],
-  [1, (_, name) => createWordbook(name)],
+  [1, (random) => createWordbook(pick(random, WORDBOOKS)!)],
   [
     1,
-    async (random, name) => {
+    async (random) => {
       const wordbook = pick(random, await getWordbookDecks())
-      if (wordbook) await renameWordbook(wordbook.id, name)
+      if (wordbook) await renameWordbook(wordbook.id, pick(random, WORDBOOKS)!)
     },
   ],
   [
