@@ -258,6 +258,7 @@ async function lookAround() {
       hasCard: frontOf.has(word.cardId ?? -1),
     }
   })
+  const hours = await db.readingHourly.toArray()
   const highlights = await db.epubHighlights.toArray()
   const places = await db.epubProgress.toArray()
   return {
@@ -272,6 +273,10 @@ async function lookAround() {
     places: places.map(({ bookId, cfi }) => `${titleOf.get(bookId)} ${cfi}`),
     reviewsByDay: [...sumByDay(days.countReviews(), deleted.reviews)],
     readingByDay: [...sumByDay(readingMsByDay(sessions), deleted.readingMs)],
+    readingByHour: hours.map(({ bookId, dateKey, hour, totalMs }): [string, number] => [
+      `${dateKey} ${hour} ${titleOf.get(bookId)}`,
+      totalMs,
+    ]),
   }
 }
 
@@ -316,7 +321,14 @@ function expectNothingLost(after: View, before: View[]): void {
     expect(card).toMatchObject({ back: edited.back, lastReviewAt })
     if (records.every(({ isShown }) => isShown)) expect(card).toMatchObject({ isShown: true })
   }
-  for (const name of ['reviewsByDay', 'readingByDay'] as const) {
+  // Who reads on both devices on one day has read as long as on both together.
+  const hoursByDay = readingMsByDay(
+    after.readingByHour.map(([key, totalMs]) => ({ dateKey: key.slice(0, 10), totalMs })),
+  )
+  for (const [day, amount] of hoursByDay) {
+    expect(new Map(after.readingByDay).get(day), `hours of ${day}`).toBeGreaterThanOrEqual(amount)
+  }
+  for (const name of ['reviewsByDay', 'readingByDay', 'readingByHour'] as const) {
     const amounts = new Map(after[name])
     for (const [day, amount] of before.flatMap((view) => view[name])) {
       expect(amounts.get(day) ?? 0, `${name} ${day}`).toBeGreaterThanOrEqual(amount)

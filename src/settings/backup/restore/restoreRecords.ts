@@ -8,6 +8,7 @@ import {
   type NewRecord,
   normalizeSentence,
   normalizeWord,
+  type ReadingHourly,
   readingMsByDay,
   type StagedWord,
 } from '../../../db/database'
@@ -47,6 +48,23 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
   await merge(db.readingHourly, state.readingHourly, ['dateKey', 'hour'], 'totalMs')
   const added = await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
   await dropDeletedStudy({ readingMs: readingMsByDay(added) })
+  await addUpReadingHours()
+}
+
+/** A day on which both devices were read on, at other hours, is as long as all its hours. */
+async function addUpReadingHours(): Promise<void> {
+  const keyOf = ({ bookId, dateKey }: Pick<ReadingHourly, 'bookId' | 'dateKey'>) =>
+    `${bookId} ${dateKey}`
+  const sums = new Map<string, number>()
+  for (const hour of await db.readingHourly.toArray()) {
+    sums.set(keyOf(hour), (sums.get(keyOf(hour)) ?? 0) + hour.totalMs)
+  }
+  const days = await db.readingSessions.toArray()
+  const longer = days.flatMap((day) => {
+    const totalMs = sums.get(keyOf(day)) ?? 0
+    return totalMs > day.totalMs ? { ...day, totalMs } : []
+  })
+  await db.readingSessions.bulkPut(longer)
 }
 
 /** Staged words with their notes and links. */
