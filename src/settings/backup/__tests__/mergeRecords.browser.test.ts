@@ -22,17 +22,21 @@ const wordOf = (text: string) => db.stagedWords.get({ word: text })
 test('a sentence saved by itself and its first word both come back, also with other marks', async () => {
   const word = makeStagedWord({ word: 'gatsby', definition: '', bookId: DICTIONARY_BOOK_ID })
   await addStagedWord({ ...word, highlightInReader: false })
+  const sentenceAlone = await exportFile()
   await addStagedWord(word)
-  const file = await exportFile()
-  const savedWords = () => db.stagedWords.count()
+  const both = await exportFile()
+  const savedMarks = async () =>
+    (await db.stagedWords.toArray()).map(({ highlightInReader }) => highlightInReader)
   await wipeDatabase()
-  await restoreFile(file)
-  expect(await savedWords()).toBe(2)
+  await restoreFile(both)
+  expect(await savedMarks()).toEqual([false, undefined])
 
-  await db.stagedWords.filter(({ highlightInReader }) => highlightInReader !== false).delete()
+  await db.stagedWords.filter(({ highlightInReader }) => highlightInReader === undefined).delete()
   await setHighlightInReaderForWord(DICTIONARY_BOOK_ID, 'gatsby', true)
-  await restoreFile(file)
-  expect(await savedWords()).toBe(2)
+  for (const file of [both, sentenceAlone, both]) {
+    await restoreFile(file)
+    expect(await savedMarks()).toEqual([true, undefined])
+  }
 })
 
 test('a link to a word that was deleted on one device shows once on both', async () => {

@@ -176,29 +176,35 @@ async function restoreStagedWords(
   )
 }
 
-/** Finds each word of the backup among the stored ones. */
+/** Finds each word of the backup among the stored ones: its own copy, or the same word saved here too. */
 function matchStagedWords(words: StagedWord[], stored: StagedWord[]): Map<StagedWord, StagedWord> {
+  const copyKey = (word: StagedWord) => `${word.createdAt}::${placeKey(word)}`
+  const copies = new Map(stored.map((word) => [copyKey(word), word]))
   const matches = new Map<StagedWord, StagedWord>()
-  // Its marks tell a sentence from its first word, but the user may have switched them since.
-  for (const keyOf of [stagedWordKey, keyWithoutMarks]) {
-    const taken = new Set(matches.values())
-    const open = stored.filter((word) => !taken.has(word))
-    const byKey = new Map(open.reverse().map((word) => [keyOf(word), word]))
-    for (const word of words) {
-      const match = matches.get(word) ?? byKey.get(keyOf(word))
-      if (match) matches.set(word, match)
-    }
+  for (const word of words) {
+    const copy = copies.get(copyKey(word))
+    if (copy) matches.set(word, copy)
+  }
+  const taken = new Set(matches.values())
+  const byKey = new Map<string, StagedWord>()
+  for (const word of stored.toReversed()) {
+    if (!taken.has(word)) byKey.set(stagedWordKey(word), word)
+  }
+  for (const [word, copy] of matches) byKey.set(stagedWordKey(word), copy)
+  for (const word of words) {
+    const match = matches.get(word) ?? byKey.get(stagedWordKey(word))
+    if (match) matches.set(word, match)
   }
   return matches
 }
 
-/** A sentence that was saved by itself is stored under its first word, which may be saved too. */
+/**
+ * A sentence that was saved by itself is stored under its first word, which may be saved too. It is
+ * stored without marks in the book, but the user may have switched them on since.
+ */
 function stagedWordKey(word: StagedWord): string {
-  return `${isSentenceAlone(word)}::${placeKey(word)}`
-}
-
-function keyWithoutMarks(word: StagedWord): string {
-  return `${isSentenceAlone({ ...word, highlightInReader: false })}::${placeKey(word)}`
+  const highlightInReader = word.highlightInReader == null ? undefined : false
+  return `${isSentenceAlone({ ...word, highlightInReader })}::${placeKey(word)}`
 }
 
 function placeKey({ word, bookId, cfi, exampleSentence, contextSentence }: StagedWord): string {
