@@ -1,5 +1,14 @@
-import { type CopiedReview, ReviewDayCounter, type ReviewLog, readReviewLog } from '../db/database'
+import {
+  type CopiedReview,
+  type DayCounts,
+  ReviewDayCounter,
+  type ReviewLog,
+  readReviewLog,
+  revlogWatermark,
+} from '../db/database'
+import { onBackupRestored } from '../db/restoreEvent'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../utils/network/cachedJson'
 import { DAY_MS, zoneStamp } from '../utils/time/days'
 import { NO_RATINGS, type RatingCounts } from './difficulty'
 import { EASE_KEYS } from './reviewHistory'
@@ -32,6 +41,22 @@ const cache = createKeyedPrefetchCache({
 /** All callers share one scan until the log changes. */
 export async function getReviewHistories(): Promise<ReviewHistories> {
   return cache.getFresh(await readReviewLog())
+}
+
+const LEARNED_KEY = 'nuvik_cache_learnedByDay'
+onBackupRestored(() => removeCachedJson(LEARNED_KEY))
+
+/** How many cards were learned on each day. At a start without new reviews the log isn't read. */
+export async function countLearnedByDay(): Promise<DayCounts> {
+  const stampOf = (log: string) => `${log}:${zoneStamp()}`
+  const stored = Object(readCachedJson(LEARNED_KEY))
+  if (stored.stamp === stampOf(await revlogWatermark())) {
+    return new Map(Object.entries<number>(stored.counts))
+  }
+  const { log, days } = await getReviewHistories()
+  const counts = days.countLearned()
+  writeCachedJson(LEARNED_KEY, { stamp: stampOf(log.stamp), counts: Object.fromEntries(counts) })
+  return counts
 }
 
 export async function scanReviews(log: ReviewLog, now: number): Promise<ReviewHistories> {

@@ -10,8 +10,10 @@ import {
   SEC_PER_DAY,
 } from '../db/database'
 import { createDatabaseCache } from '../db/databaseCache'
+import { onBackupRestored } from '../db/restoreEvent'
 import { createKeyedPrefetchCache } from '../platform/prefetch/keyedPrefetchCache'
 import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
+import { readCachedJson, removeCachedJson, writeCachedJson } from '../utils/network/cachedJson'
 import {
   type CardHistory,
   getReviewHistories,
@@ -80,19 +82,47 @@ const lists = createDatabaseCache(() => new Map<number, DifficultCardStat[]>())
  */
 export async function getDifficultCardStats(size: number): Promise<DifficultCardStat[]> {
   const { contents } = lists
-  const stats = await listCards(await ranking.getFresh(undefined), size)
+  const ranked = await ranking.getFresh(undefined)
+  const stats = await listCards(ranked, size)
   contents.set(size, stats)
+  // Not after a restore that came meanwhile.
+  if (contents === lists.contents) {
+    const hardest = ranked.find(({ cardId }) => cardId === stats[0]?.cardId)
+    writeCachedJson(HARDEST_KEY, hardest ?? null)
+  }
   return stats
 }
 
-/** The list, made anew while it is in view; without `enabled` only what is kept, or null. */
-export function useDifficultCards(size = 30, enabled = true): DifficultCardStat[] | null {
-  const peek = () => lists.contents.get(size) ?? null
+/** The list, made anew while it is in view; null until it is known. */
+export function useDifficultCards(size: number): DifficultCardStat[] | null {
+  const query = () => getDifficultCardStats(size)
+  return useLiveStoreQuery(query, [size], lists.contents.get(size) ?? null)
+}
+
+/**
+ * The card at the top of the list: null without one, undefined until it is known. A screen that still
+ * starts is not `settled`: it gets the card of the last start, and the list is made later.
+ */
+export function useHardestCard(enabled: boolean, settled: boolean) {
   return useLiveStoreQuery(
-    async () => (enabled ? getDifficultCardStats(size) : peek()),
-    [size, enabled],
-    peek(),
+    async () => {
+      if (!enabled || !settled) {
+        const known = lists.contents.get(DIFFICULT_LIST_SIZE)?.[0] ?? (await readLastHardest())
+        if (known || !enabled) return known
+      }
+      return (await getDifficultCardStats(DIFFICULT_LIST_SIZE))[0] ?? null
+    },
+    [enabled, settled],
+    undefined,
   )
+}
+
+const HARDEST_KEY = 'nuvik_cache_hardestCard'
+onBackupRestored(() => removeCachedJson(HARDEST_KEY))
+
+async function readLastHardest(): Promise<DifficultCardStat | undefined> {
+  const ranked = readCachedJson(HARDEST_KEY) as RankedCard | null
+  return ranked ? (await listCards([ranked], 1))[0] : undefined
 }
 
 /** Reads the whole review log and ranks the cards that the user keeps forgetting. */

@@ -3,7 +3,7 @@ import { getDailyStats } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { DIFFICULT_LIST_SIZE, useDifficultCards } from '../../reviews/difficultCards'
+import { useHardestCard } from '../../reviews/difficultCards'
 import { Cover } from '../../ui/Cover'
 import { Sparkline } from '../../ui/charts/Sparkline'
 import { percentOf } from '../../ui/controls/Progress'
@@ -40,18 +40,17 @@ export function HomeInfoPanel({
   const following = primaryReady && inView
   const streak = useStudyStreak(following)
   const vocab = useVocabSummary(following, settled)
-  const difficult = useDifficultCards(DIFFICULT_LIST_SIZE, following)
+  const hardest = useHardestCard(following, settled)
   const series = useWeekVocabSeries(vocab?.totalKnown)
   const week = useWeekTotals(primaryReady)
   const reading = useLastReadingProgress(primaryReady)
   const cover = useCoverImage(reading?.book.cover)
 
   const ready =
-    [streak, vocab, difficult, week].every(Boolean) &&
-    [series, reading, cover].every((answer) => answer !== undefined)
+    [streak, vocab, week].every(Boolean) &&
+    [hardest, series, reading, cover].every((answer) => answer !== undefined)
   useEffect(() => onReadyChange(ready), [ready, onReadyChange])
 
-  const hardest = difficult?.[0]
   const change = series?.netChange ?? 0
   return (
     <>
@@ -72,7 +71,7 @@ export function HomeInfoPanel({
             ))}
         </Fact>
         <Fact icon="target" name="最困难" label="查看难词诊所" to={ROUTES.reviewStats}>
-          {difficult &&
+          {hardest !== undefined &&
             (hardest ? (
               <>
                 <b className="one-line" lang="en">

@@ -9,7 +9,7 @@ import {
 } from '../../db/database'
 import { createKeyedPrefetchCache } from '../../platform/prefetch/keyedPrefetchCache'
 import { useCachedLiveValue } from '../../platform/prefetch/useCachedLiveValue'
-import { getReviewHistories } from '../../reviews/cardHistories'
+import { countLearnedByDay } from '../../reviews/cardHistories'
 import { addDays, dateKey, previousDateKey, startOfDay, zoneStamp } from '../../utils/time/days'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 
@@ -47,13 +47,13 @@ export const studyStreakCache = createKeyedPrefetchCache({
     return `${watermark}:${readingMsByDay(sessions).get(today)}`
   },
   load: async () => {
-    const [{ days }, deleted, sessions] = await Promise.all([
-      getReviewHistories(),
+    const [learned, deleted, sessions] = await Promise.all([
+      countLearnedByDay(),
       getDeletedStudy(),
       db.readingSessions.toArray(),
     ])
     return computeStudyStreak(
-      sumByDay(days.countLearned(), deleted.learned),
+      sumByDay(learned, deleted.learned),
       sumByDay(readingMsByDay(sessions), deleted.readingMs),
     )
   },
