@@ -1,4 +1,5 @@
 import { getCardFronts, getSpotCheckJudgments, readReviews } from '../../db/database'
+import { createTimeSlicer } from '../../utils/yieldToMain'
 import { detectAndWriteChanges } from '../changeLog/vocabChangeLogWriter'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { readVocabTestLatest } from '../vocabTestRecord'
@@ -26,9 +27,14 @@ export async function buildVocabularySnapshot(
     getSpotCheckJudgments(),
     readVocabTestLatest(),
   ])
+  // Each step walks the whole table, and the page may be in use.
+  const pause = createTimeSlicer()
   let snapshot = calibrateVocabulary({ cards, revlogs, cocaData: table, baselineRank })
+  await pause()
   snapshot = applyReadingPenalty(snapshot, saved)
+  await pause()
   snapshot = applyReadingRecognition(snapshot, readingCounts, saved, baseline)
+  await pause()
   snapshot = applySpotCheckEvidence(snapshot, judgments)
   // A screen that still holds the estimate of an earlier test must not take the log back to it.
   if (test && test.estimateSize !== baselineRank) return snapshot
