@@ -6,6 +6,7 @@ import type { BenchResult } from './bench'
 import { measureReading } from './reading'
 import { measureSite } from './site'
 import { measureSlowPhone } from './slowPhone'
+import { measureSlowReading } from './slowReading'
 
 const LONGEST_BENCH_MS = 5 * 60_000
 
@@ -22,6 +23,7 @@ try {
     ...(await measureSite(browser, isWanted)),
     ...(await measureReading(browser, isWanted)),
     ...(await measureSlowPhone(browser, isWanted)),
+    ...(await measureSlowReading(browser, isWanted)),
     ...(await measureModules(browser)),
   ]
   console.table(Object.fromEntries(results.map((result) => [result.name, row(result)])))

@@ -86,7 +86,7 @@ async function measureOpening(page: Page, isFirst: boolean) {
   return { ours: median(ours), bare: median(bare) }
 }
 
-async function showBareFrame(markup: string): Promise<number> {
+export async function showBareFrame(markup: string): Promise<number> {
   const from = performance.now()
   const frame = Object.assign(document.createElement('iframe'), {
     width: 390,
