@@ -46,10 +46,8 @@ function AppRouter({ children }: { children: ReactNode }) {
     async function loadRest() {
       setAllLoaded(await preloadScreens())
       // An open tab must be able to open its books and save its data even when the site has gone.
-      await import('../reader/host/readerPage')
-        .then(({ holdReaderPage }) => holdReaderPage())
-        .then(() => import('../reader/host/parkedFrames'))
-        .then(({ startFrameAhead }) => startFrameAhead())
+      await import('../reader/prepareReader')
+        .then(({ prepareReader }) => prepareReader())
         .catch(() => {})
       await import('../settings/backup/backupExport').catch(() => {})
       // By far the largest download, so it comes last, unless a word is looked up before.

@@ -42,13 +42,14 @@ export function takeParkedFrame(
   parked?.iframe.remove()
 }
 
-/** Starts the reader's page in a quiet moment, for the book that is opened next. */
-export function startFrameAhead(): void {
-  if (waiting?.isConnected || document.querySelector('.reader-engine')) return
+/** Starts the reader's page for the book that is opened next, unless one is open. */
+export function startFrameAhead(): HTMLIFrameElement | undefined {
+  if (waiting?.isConnected || document.querySelector('.reader-engine')) return undefined
   parkingPlace = parkingPlaceOf(innerWidth, innerHeight)
-  if (!parkingPlace.moveBefore) return
+  if (!parkingPlace.moveBefore) return undefined
   waiting = createFrame(waitingPageUrl())
   parkingPlace.append(waiting)
+  return waiting
 }
 
 /** Moves the frame that was started ahead into `container`, if its page has got so far. */

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { ReaderSettingValues } from '../appearance/readerSettings'
+import type { CommandMessage } from '../../../engine/src/protocol'
+import { loadReaderSettings, type ReaderSettingValues } from '../appearance/readerSettings'
 import { wordwiseTierMask, wordwiseTiersForDensity } from '../appearance/wordwiseTiers'
 import type { ReaderCommands } from '../host/bridge'
 import type { ReaderBridgeCallbacks } from '../host/pageEvents'
@@ -10,6 +11,17 @@ import { fetchWordGlosses } from './wordGlosses'
 /** By frame, since a parked page keeps its table, and sending one takes longer than reusing the page. */
 const tablesOnPage = new WeakMap<HTMLIFrameElement, TierTable>()
 const startedFrames = new WeakSet<HTMLIFrameElement>()
+
+/** Gives the table to a page that waits for its book, in the way in which `useTierColors` would. */
+export async function sendTableAhead(frame: HTMLIFrameElement): Promise<void> {
+  const { tierColoring, tierEnabled, tierSimpleFade: simple, theme } = await loadReaderSettings()
+  if (!tierColoring || !tierEnabled.length) return
+  const table = await tierTableFor(tierEnabled, simple)
+  if (tablesOnPage.has(frame) || !frame.contentWindow) return
+  const data = { words: table.words, theme, mask: wordwiseTierMask(tierEnabled), simple }
+  frame.contentWindow.postMessage({ type: 'markTierColors', data } satisfies CommandMessage, '*')
+  tablesOnPage.set(frame, table)
+}
 
 /**
  * Keeps the page's tier colours and word-wise glosses in step with the settings, and answers its

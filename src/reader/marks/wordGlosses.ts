@@ -1,11 +1,12 @@
 import type { GlossEntry } from '../../../engine/src/protocol'
+import { idle } from '../../../engine/src/shared/idle'
 import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
 import { stripLeadingTags } from '../../dictionary/glossLines'
 import { wordMeaning } from '../../dictionary/wordMeaning'
 
 const MAX_WORDS = 200
 const MAX_GLOSS_CHARS = 8
-/** Asked about at once, so that a word that the user taps has to wait for no more than these. */
+/** Asked about at once; a word that the user taps has to wait for no more than these. */
 const PORTION = 20
 
 /** An empty gloss is a final miss; failures are not kept. */
@@ -18,6 +19,7 @@ export async function fetchWordGlosses(requested: string[]): Promise<GlossEntry[
   if (words.length && !isDictReady()) await ensureDictReady()
   const entries: GlossEntry[] = []
   for (let start = 0; start < words.length; start += PORTION) {
+    if (start) await idle()
     entries.push(...(await Promise.all(words.slice(start, start + PORTION).map(entryFor))))
   }
   return entries
