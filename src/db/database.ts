@@ -23,6 +23,7 @@ export * from './cards/cardSections'
 export * from './cards/cardSummary'
 export {
   addCard,
+  amendCard,
   type CardDetail,
   type CardPage,
   type CardRatingStats,

@@ -87,20 +87,24 @@ export async function addCard(
   return id!
 }
 
+type CardText = Partial<Omit<Card, 'id' | keyof SchedulingFields>>
+
 /**
- * Changes a card's text, and resolves with all that was written: the time of the edit tells a restore
- * which device has the latest text.
+ * Changes a card's text as the user wants it, and resolves with all that was written: the time of the
+ * edit tells a restore which device has the latest text.
  */
-export async function editCard(
-  id: number,
-  changes: Partial<Omit<Card, 'id' | keyof SchedulingFields>>,
-): Promise<Partial<Card>> {
+export async function editCard(id: number, changes: CardText): Promise<Partial<Card>> {
   const written = { ...changes, editedAt: Date.now() }
+  await amendCard(id, written)
+  return written
+}
+
+/** For what the app itself adds to a card's text: it must not win over the user's edit on another device. */
+export async function amendCard(id: number, changes: CardText): Promise<void> {
   await db.transaction('rw', db.cards, async () => {
-    await db.cards.update(id, written)
+    await db.cards.update(id, changes)
     if (changes.front !== undefined) await expireFrontCopy()
   })
-  return written
 }
 
 /** The cards of a deck and of all decks below it, newest first. */

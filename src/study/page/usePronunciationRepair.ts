@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { playCardAudio } from '../../cards/media/cardAudio'
-import { type Card, cardWordOf, db, editCard } from '../../db/database'
+import { amendCard, type Card, cardWordOf, db } from '../../db/database'
 import { cleanPhonetic } from '../../dictionary/glossLines'
 import { PRONUNCIATION_FAILURE_TEXT } from '../../dictionary/pronunciationPlayer'
 import { soundNamesIn } from '../../utils/markup/mediaNames'
@@ -87,7 +87,8 @@ async function write(
   changes: Partial<Card>,
   onChanged: (card: Card) => void,
 ): Promise<Card> {
-  const changed = { ...card, ...(await editCard(card.id, changes)) }
+  await amendCard(card.id, changes)
+  const changed = { ...card, ...changes }
   onChanged(changed)
   return changed
 }

@@ -32,4 +32,6 @@ test('an edit that is saved while the phonetic is looked up stays', async () => 
   const stored = await db.cards.get(1)
   expect(stored).toMatchObject({ phonetic: 'rʌn', back: expect.stringContaining('经营') })
   expect(onChanged.mock.lastCall).toEqual([stored])
+  // A restore would take it for the user's latest text.
+  expect(stored).not.toHaveProperty('editedAt')
 })
