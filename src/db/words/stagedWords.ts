@@ -78,14 +78,14 @@ export function setHighlightInReaderForWord(
 
 /** Where else the word was saved, newest first; the sentence at hand is left out. */
 export async function getStagedWordHistory(
-  word: string,
+  spellings: string[],
   bookId: number,
   sentence: string,
   scope: 'all' | 'book' = 'all',
   cfi?: string,
 ): Promise<StagedWord[]> {
   const current = normalizeSentence(sentence)
-  const saved = await wordsLike(word).toArray()
+  const saved = await db.stagedWords.where('word').anyOfIgnoreCase(spellings).toArray()
   return saved
     .filter((other) => {
       if (other.bookId !== bookId) return scope === 'all'

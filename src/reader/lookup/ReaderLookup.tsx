@@ -115,15 +115,17 @@ export function ReaderLookup(props: ReaderLookupProps) {
 
 /** The sentences in which the user has saved the word before. */
 function useExampleHistory(word: string, bookId: number, selected: SelectedText): StagedWord[] {
-  const { contextText, cfi } = selected
+  const { text, contextText, cfi } = selected
   const history = useLiveStoreQuery(
     async () => {
       if (!word) return null
       const { exampleScope } = await loadLookupPreferences()
-      const records = await getStagedWordHistory(word, bookId, contextText, exampleScope, cfi)
+      // Earlier versions saved "called" under that form.
+      const spellings = [word, text]
+      const records = await getStagedWordHistory(spellings, bookId, contextText, exampleScope, cfi)
       return { word, records }
     },
-    [word, bookId, contextText, cfi],
+    [word, text, bookId, contextText, cfi],
     null,
   )
   return history?.word === word ? history.records : []

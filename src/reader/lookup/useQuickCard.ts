@@ -90,15 +90,19 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
 }
 
 function useCardified(payload: QuickCardPayload | null): boolean {
-  const { bookTitle, word, exampleSentence } = payload ?? {}
+  const { bookTitle, word, inflection, exampleSentence } = payload ?? {}
   const key = `${bookTitle}\0${word}\0${exampleSentence}`
   // A live query returns its former result until the new one is there, so each result names its
   // key.
   const cardifiedKey = useLiveStoreQuery(
     async () => {
       if (!bookTitle || !word || !exampleSentence) return null
-      const sentences = await getCardifiedSentences(bookTitle, word)
-      return sentences.has(normalizeSentence(exampleSentence)) ? key : null
+      // Earlier versions made the card of "called" under that form.
+      for (const front of new Set([word, inflection ?? word])) {
+        const sentences = await getCardifiedSentences(bookTitle, front)
+        if (sentences.has(normalizeSentence(exampleSentence))) return key
+      }
+      return null
     },
     [key],
     null,

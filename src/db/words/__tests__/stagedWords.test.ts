@@ -54,12 +54,14 @@ test('the history of a word leaves out the place that the reader looks at', asyn
     ['2024-05-01', { cfi: 'a' }],
     ['2024-05-02', { exampleSentence: 'Run!', cfi: 'b' }],
     ['2024-05-03', { bookId: 2, cfi: 'other book' }],
+    ['2024-05-04', { word: 'ran', bookId: 2, cfi: 'saved as a form' }],
+    ['2024-05-05', { word: 'walk', cfi: 'another word' }],
   ])
   const cfis = async (...rest: ['all' | 'book', string?]) => {
-    const saved = await getStagedWordHistory('run', 1, 'they run home.', ...rest)
+    const saved = await getStagedWordHistory(['run', 'ran'], 1, 'they run home.', ...rest)
     return saved.map(({ cfi }) => cfi)
   }
-  expect(await cfis('all')).toEqual(['other book', 'b'])
+  expect(await cfis('all')).toEqual(['saved as a form', 'other book', 'b'])
   expect(await cfis('book', 'a')).toEqual(['b'])
   expect(await cfis('book', 'elsewhere')).toEqual(['b', 'a'])
 })
