@@ -39,7 +39,9 @@ export function noteSourceForm(word: string, senses: GlossLine[], sources: Sourc
   const inflection = findInflection(word, sources)
   const isForm = !!inflection && isMostlyForm(word, inflection, hasSenses, sources)
   if (!hasSenses && !(isForm && sources.inflections.get(word) === inflection)) return []
-  return addNote(inflection, senses, isForm)
+  // Trades have "got" for an enzyme; their terms name no part of speech.
+  const isVerbForm = isForm && inflectionNote(inflection)?.pos === 'v.'
+  return addNote(inflection, isVerbForm ? senses.filter(({ pos }) => pos) : senses, isForm)
 }
 
 function addNote(inflection: Inflection | undefined, senses: GlossLine[], isMostlyForm: boolean) {

@@ -30,13 +30,14 @@ interface Sense extends Omit<PosGroup, 'definitions'> {
 
 /** Their form in -s is mostly "he makes"; that of every other word is a plural first. */
 const VERBS_IN_S = new Set(
-  `amount be bear beat begin bend bite blame break burn call care carry catch come cost cover cut
-  deal die dive do drag draw employ fall feed feel fight fill find flow gasp get give glare
-  glitter go hate have help hide hit hold hurt jump keep kick kill know lack last laugh lead lie
-  lift live look love make march mean meet miss move need nod open pass pay pick play produce push
-  put rain raise reach refuse regard rest return ride rise roll run rush say see seem shake shoot
-  show sink sit sleep smell spin split spread stand start stay stir stoop stop strike suit suspect
-  sweep swim swing take talk tell think throw treat try turn twist wait want yield`.split(/\s+/),
+  `amount be bear beat begin bend bite blame break burn call care carry cast catch close come cost
+  cover crawl cut deal die dive do drag draw drive employ express fall feed feel fight fill find
+  flow gasp get give glare glitter go hate have help hide hit hold hurt jump keep kick kill know
+  lack last laugh lead lie lift live look love lull make march mean meet miss move need nod open
+  pass pay pick play produce push put rain raise reach refuse regard repeat rest return ride rise
+  roll run rush say see seem shake shoot show sink sit sleep slide smell spin split spread stand
+  start stay stir stoop stop stray strike suit suspect sway sweep swim swing take talk tell think
+  throw treat try turn twist wait want win wrap yield`.split(/\s+/),
 )
 
 /** Parts of speech that an ending doesn't tell apart. */

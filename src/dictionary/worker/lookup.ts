@@ -57,7 +57,10 @@ function findEntries(queries: DictionaryQueries, word: string): FoundEntries {
   const spellings = spellingsOf(word)
   for (const form of spellings) {
     const allEntries = entriesOfForms(queries, form)
-    if (allEntries.length > 0) return { form, allEntries }
+    // Where only "regimental" is found, the text still has its plural.
+    const plural = `${form}s`
+    const written = spellings.includes(plural) ? plural : form
+    if (allEntries.length > 0) return { form: written, allEntries }
   }
   for (const form of spellings) {
     const base = baseByEnding(queries, form)

@@ -85,6 +85,11 @@ test.each([
   expect(lookupEntries(queries, word).entry?.t).toBe(glosses)
 })
 
+test('a plural stays one where only its singular is found', () => {
+  expect(lookupEntries(queries, 'Résumés').form).toBe('résumés')
+  expect(lookupEntries(queries, "dame's").form).toBe('dame')
+})
+
 test('a text is cut into words as print writes them', () => {
   const text = '‘I’ve my mother’s résumé,’ said the dames’ star—we’re in 30th hats'
   expect(sectionLemmas(queries, text)).toEqual(["i've", 'mother', 'résumé', 'dame', 'star', 'hat'])
