@@ -46,6 +46,16 @@ test.each(ways)('a place outlasts every change of the layout, %s', async (_, cha
   expect(paginator.start).toBe(before)
 })
 
+test('a heading that the book keeps out of sight leads to its own chapter', async () => {
+  const css = 'h1 { position: absolute; left: -999px }'
+  const hidden = { body: `<h1>Imprint</h1>${prose('b', 20)}`, css }
+  const book = openBook([prose('a', 1), hidden])
+  await book.paginator.goTo({ index: 1, anchor: (doc) => doc.querySelector('h1') })
+  await settled(book)
+  expect(book.paginator.page).toBe(1)
+  expect(book.reports.at(-1)).toMatchObject({ index: 1 })
+})
+
 /** The beginning of an element lies within the viewport. */
 function isOnScreen({ paginator }: OpenBook, element: Element): boolean {
   const frame = element.ownerDocument.defaultView!.frameElement!.getBoundingClientRect()

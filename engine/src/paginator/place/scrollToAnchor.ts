@@ -85,7 +85,11 @@ function landingPlace(state: PaginatorState, box: DOMRect, anchor: Range | Eleme
   const { left: line, right: end } = alongText(state, box)
   // Letters can hang out of the column to the left, and long lines to the right.
   const middle = line + Math.min(end - line, length) / 2
-  if (!isScrolled(state)) return (Math.floor(middle / length) + 1) * length
+  if (!isScrolled(state)) {
+    // Headings that a book keeps out of sight stand far beside the pages.
+    const lastPage = Math.max(1, pageCount(state) - 2)
+    return clamp(Math.floor(middle / length) + 1, 1, lastPage) * length
+  }
   // The line, and the one before the point, come to stand just below the reading point.
   const { vertical } = state.writing
   const before = isRange(anchor) && !vertical ? prevCharRectTop(state.view?.document, anchor) : null
