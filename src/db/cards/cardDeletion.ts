@@ -2,7 +2,7 @@ import { collectMediaRefs } from '../../utils/markup/mediaNames'
 import { dueTimeAfter, isMasteredRevlog } from '../days'
 import { ARCHIVED_DECK_NAME, ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
-import { type Card, CardQueue, CardType, db, type RevlogEntry } from '../schema'
+import { type Card, CardQueue, CardType, type Deck, db, type RevlogEntry } from '../schema'
 import { keepDeletedStudy } from '../study/deletedStudy'
 import { ReviewDayCounter } from '../study/reviewDays'
 import { cardIdsOfDecks, packCardKey } from './cards'
@@ -53,6 +53,14 @@ export async function getCardsHiddenWithDeck(): Promise<Map<string, Card>> {
   const hidden = archive ? await db.cards.where({ deckId: archive.id }).toArray() : []
   const returning = hidden.filter(({ guid, deletedAlone }) => guid && !deletedAlone)
   return new Map(returning.map((card) => [packCardKey(card.guid!), card]))
+}
+
+/**
+ * A card that is older than its deck was in one of the same name that has been deleted since: the card
+ * was hidden with it.
+ */
+export function wasInFormerDeck({ createdAt }: Partial<Card>, deck?: Deck): boolean {
+  return !!createdAt && !!deck && createdAt < deck.createdAt
 }
 
 /** Takes hidden cards into a deck again, each with the schedule that it had. */

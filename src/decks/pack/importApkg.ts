@@ -12,6 +12,7 @@ import {
   readImportedCardKeys,
   returnHiddenCards,
   UNSTUDIED,
+  wasInFormerDeck,
 } from '../../db/database'
 import { collectMediaRefs, renameMedia } from '../../utils/markup/mediaNames'
 import { createTimeSlicer } from '../../utils/yieldToMain'
@@ -147,14 +148,17 @@ async function returnWithDecks(loads: DeckLoad[]): Promise<void> {
   })
 }
 
-/** Hidden cards come back only together with their deck. */
+/** Hidden cards come back only together with their deck, or into a new one of its name. */
 async function leaveHidden(loads: DeckLoad[]): Promise<DeckLoad[]> {
   const bound: DeckLoad[] = []
   for (const load of loads) {
-    const { deck, cards, hiddenCards } = load
-    const isHere = typeof deck === 'number' || (await findImportDeck(deck)) !== undefined
-    if (!isHere || hiddenCards.length === 0) bound.push(load)
-    else if (cards.length > 0) bound.push({ ...load, hiddenCards: [] })
+    const { deck, cards } = load
+    const stored = typeof deck === 'string' ? await findImportDeck(deck) : undefined
+    const hiddenCards = load.hiddenCards.filter(
+      (card) => typeof deck === 'string' && (!stored || wasInFormerDeck(card, stored)),
+    )
+    const isLeft = load.hiddenCards.length > 0 && cards.length + hiddenCards.length === 0
+    if (!isLeft) bound.push({ ...load, hiddenCards })
   }
   return bound
 }

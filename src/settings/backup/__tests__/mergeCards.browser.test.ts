@@ -31,7 +31,7 @@ const nothing = async () => {}
 async function makeWordbook(name: string, ...intervals: number[]): Promise<void> {
   const deckId = await db.decks.add({ name, description: '', createdAt: 5, source: 'custom' })
   for (const [id, days] of intervals.entries()) {
-    await db.cards.add(makeCard({ id: id + 1, deckId, front: `${days} days` }))
+    await db.cards.add(makeCard({ id: id + 1, deckId, front: `${days} days`, createdAt: 6 }))
     await review(`${days} days`, days, 1)
   }
 }
@@ -90,6 +90,20 @@ test('a deleted wordbook comes back with its mastered cards, as they were studie
   expect(await readPlaces()).toEqual(places)
   await restoreFile(file)
   expect(await readPlaces()).toEqual(places)
+})
+
+test('a deleted wordbook comes back whole also into a new one of its name', async () => {
+  await makeWordbook('Words', 10, 60, 90)
+  await takeIn(nothing, async () => {
+    await deleteCards([(await cardOf('90 days')).id])
+    await deleteDeck(await deckOf('Words'))
+    await db.decks.add({ name: 'Words', description: '', createdAt: Date.now(), source: 'custom' })
+  })
+  expect(await readPlaces()).toEqual({
+    '10 days': 'Words 11',
+    '60 days': 'Words 61',
+    '90 days': '__archived__ 0',
+  })
 })
 
 test('a wordbook that the other device deleted stays here, with what was studied there', async () => {

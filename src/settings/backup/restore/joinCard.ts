@@ -12,9 +12,9 @@ interface CardPlaces {
   isHiddenThere: boolean
   /** The deck here for the one that the backup has it in. */
   deckId: number
-  /** That deck was missing here. */
+  /** That deck was missing here, or is a new one of the name. */
   isDeckBack: boolean
-  /** The backup lacks the deck that the card is in here. */
+  /** The backup lacks the deck that the card is in here, or has a new one of the name. */
   isDeckGoneThere: boolean
 }
 

@@ -6,6 +6,8 @@ export interface MergedDecks {
   /** An id in the backup → the id here. */
   deckIds: Map<number, number>
   addedIds: Set<number>
+  /** An id here → the deck in the backup. */
+  decksThere: Map<number, Deck>
 }
 
 /** Finds each deck of the backup here, the surest matches first, and adds those that are missing. */
@@ -47,7 +49,10 @@ export async function mergeDeckTree(backupDecks: Deck[]): Promise<MergedDecks> {
     return parentId === undefined || parentId === key ? [] : [{ key, changes: { parentId } }]
   })
   await db.decks.bulkUpdate(links)
-  return { deckIds, addedIds: new Set(added) }
+  const decksThere = new Map(
+    [...backupIndex.byId.values()].map((deck) => [deckIds.get(deck.id)!, deck]),
+  )
+  return { deckIds, addedIds: new Set(added), decksThere }
 }
 
 /**

@@ -9,6 +9,7 @@ import {
   ReviewDayCounter,
   type RevlogEntry,
   UNSTUDIED,
+  wasInFormerDeck,
 } from '../../../db/database'
 import { type DeckIndex, indexDecks } from '../../../db/decks/deckPaths'
 import { formatCount } from '../../../utils/text/formatCount'
@@ -42,7 +43,7 @@ const UNNAMED_DECK = '未命名牌组'
 /** Adds the cards that the device lacks; of the others, those studied later in the backup win. */
 export async function restoreCards(
   entries: BackupCardEntry[],
-  { deckIds, addedIds: addedDecks }: MergedDecks,
+  { deckIds, addedIds: addedDecks, decksThere }: MergedDecks,
   packCards: PackCards,
   report: ReportStep,
 ) {
@@ -56,7 +57,6 @@ export async function restoreCards(
     deckIds.get(entry.deckId) ?? decks.byName.get(entry.deckName || UNNAMED_DECK)?.id
   const matches = matchCards(entries, cards, deckIdOf)
   const index = indexCards(cards, decks)
-  const decksThere = new Set(deckIds.values())
 
   report(72, '恢复卡片调度状态…')
   const updates: Card[] = []
@@ -82,8 +82,9 @@ export async function restoreCards(
         deckId,
         isHidden: decks.byId.get(match.deckId)?.name === ARCHIVED_DECK_NAME,
         isHiddenThere: entry.deckName === ARCHIVED_DECK_NAME,
-        isDeckBack: addedDecks.has(deckId),
-        isDeckGoneThere: !decksThere.has(match.deckId),
+        isDeckBack: addedDecks.has(deckId) || wasInFormerDeck(match, decks.byId.get(deckId)),
+        isDeckGoneThere:
+          !decksThere.has(match.deckId) || wasInFormerDeck(entry, decksThere.get(match.deckId)),
       })
       if (joined !== stored) updates.push(joined)
     } else if (firstOldId !== undefined) repeats.push({ oldId, firstOldId })
