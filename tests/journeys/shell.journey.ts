@@ -83,6 +83,10 @@ test('Back ends the waiting for a page, and the next tap opens it', async ({ pag
   await expect(loading).toBeVisible()
   await page.goBack()
   await expect(loading).toBeHidden()
+  await page.goForward()
+  await expect(loading).toBeVisible()
+  await page.goBack()
+  await expect(loading).toBeHidden()
   await button(page, 'tale').click()
   await expect(loading).toBeVisible()
   isSent = true

@@ -14,6 +14,7 @@ import type { RouteState } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { whenIdle } from '../../platform/prefetch/useIdleTask'
 import { ErrorBoundary } from '../ErrorBoundary'
+import { AwaitedPageBar } from './AwaitedPageBar'
 import { whenPageHasContent } from './pageContent'
 import { preloadScreen, Screen } from './Screen'
 import { ROUTED_SCREENS, TAB_PAGES } from './screens'
@@ -87,7 +88,9 @@ export function RouteView() {
             {mounted.has(path) && page}
           </TabPageLayer>
         ))}
-        <Suspense fallback={null}>{matchRoutes(routes, location) && <RoutedScreen />}</Suspense>
+        <Suspense fallback={<AwaitedPageBar />}>
+          {matchRoutes(routes, location) && <RoutedScreen />}
+        </Suspense>
       </div>
     </TabLayout>
   )

@@ -13,8 +13,8 @@ export function Screen({ entry }: { entry: ScreenEntry }) {
 }
 
 /**
- * Loaded code is drawn in the same frame as any other component; until then the router's transition
- * keeps the former page in view, so no screen needs a placeholder.
+ * Loaded code is drawn in the same frame as any other component. Until then the router's transition
+ * keeps the former page in view, except after the browser's Back and Forward.
  */
 export function ScreenOnDemand({ code }: { code: ScreenCode }) {
   const Component = use(code.request())

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, Suspense, useCallback } from 'react'
+import { AwaitedPageBar } from './AwaitedPageBar'
 
 interface TabPageLayerProps {
   path: string
@@ -33,7 +34,7 @@ export const TabPageLayer = memo(function TabPageLayer({
       style={{ opacity: visible ? 1 : 0, pointerEvents: visible ? 'auto' : 'none', zIndex }}
     >
       {/* The layer is there before its page's code: the warm-up looks for it only once. */}
-      <Suspense fallback={null}>{children}</Suspense>
+      <Suspense fallback={<AwaitedPageBar />}>{children}</Suspense>
     </div>
   )
 })
