@@ -16,8 +16,10 @@ answerCommands()
 listenForKeys(document)
 listenForWheel(document)
 renewGlossesOnResize()
-if (location.hash === AWAITING_BOOK) window.addEventListener('hashchange', open, { once: true })
-else open()
+if (location.hash === AWAITING_BOOK) {
+  window.addEventListener('hashchange', open, { once: true })
+  Object.assign(window, { __readerAwaitsBook: true })
+} else open()
 
 function open(): void {
   startController()

@@ -60,7 +60,8 @@ export function takeWaitingFrame(
   const iframe = waiting
   waiting = undefined
   const page = iframe?.contentWindow
-  if (!iframe || !page || !('__readerMSG' in page)) {
+  // After an update the browser may have kept the old page, which cannot wait for a book.
+  if (!iframe || !page || !('__readerAwaitsBook' in page)) {
     iframe?.remove()
     return undefined
   }

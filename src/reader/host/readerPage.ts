@@ -25,7 +25,8 @@ export async function holdReaderPage(): Promise<void> {
   // The phone app has the files on the device.
   if (heldPage || nativeBridge.isNative()) return
   const base = new URL(HOST_PAGE, location.origin).href
-  const html = await fetchText(base)
+  // A copy that the browser kept from before an update would name the old scripts.
+  const html = await fetchText(base, { cache: 'no-cache' })
   const page = new DOMParser().parseFromString(html, 'text/html')
   const files = [...page.querySelectorAll('script[src], link[href]')].map(
     (element) => element.getAttribute('src') ?? element.getAttribute('href')!,
@@ -35,7 +36,7 @@ export async function holdReaderPage(): Promise<void> {
   const urls = [...files, path, italicPath].flatMap((file) =>
     file ? new URL(file, base).href : [],
   )
-  await Promise.all(urls.map(fetchText))
+  await Promise.all(urls.map((url) => fetchText(url)))
   const baseElement = page.createElement('base')
   baseElement.href = base
   page.head.prepend(baseElement)
@@ -53,8 +54,8 @@ export function dropReaderPage(): void {
   heldPage = undefined
 }
 
-async function fetchText(url: string): Promise<string> {
-  const response = await fetchWithTimeout(url)
+async function fetchText(url: string, init?: RequestInit): Promise<string> {
+  const response = await fetchWithTimeout(url, init)
   if (!response.ok) throw new Error(`${url}: ${response.status}`)
   return response.text()
 }

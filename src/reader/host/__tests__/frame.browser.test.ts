@@ -89,14 +89,28 @@ test('a parked frame that stays silent is given up', async () => {
   expect(iframe.isConnected).toBe(false)
 })
 
+async function startAhead(): Promise<HTMLIFrameElement> {
+  const waiting = startFrameAhead()!
+  await expect.poll(() => '__readerAwaitsBook' in waiting.contentWindow!).toBe(true)
+  return waiting
+}
+
 test('a page that was started ahead opens the first book without a step in the history', async () => {
-  startFrameAhead()
-  const waiting = document.querySelector<HTMLIFrameElement>('.reader-parking iframe')!
-  await expect.poll(() => '__readerMSG' in waiting.contentWindow!).toBe(true)
+  const waiting = await startAhead()
   const steps = history.length
   const frame = open({})
   expect(frame.element).toBe(waiting)
   await expect.poll(() => frame.onReveal.mock.calls.length).toBeGreaterThan(0)
   expect(history.length).toBe(steps)
+  frame.close()
+})
+
+test('an old page that the browser kept over an update is not given the book', async () => {
+  const waiting = await startAhead()
+  Reflect.deleteProperty(waiting.contentWindow!, '__readerAwaitsBook')
+  const frame = open({})
+  expect(frame.element).not.toBe(waiting)
+  expect(waiting.isConnected).toBe(false)
+  await expect.poll(() => frame.onReveal.mock.calls.length).toBeGreaterThan(0)
   frame.close()
 })
