@@ -3,7 +3,7 @@ import { isBlank } from '../shared/text/blankText'
 import { wait } from './animation'
 import { ChapterView } from './chapter/chapterView'
 import { followCurrent, hasTurned, layOutCurrent } from './currentChapter'
-import { isScrolled } from './flow'
+import { isScrolled, pageLength, sideAlong } from './flow'
 import { isEmptyChapter } from './lastPaintedPage'
 import { measureLayout } from './layoutPass'
 import {
@@ -102,10 +102,18 @@ async function promote(state: PaginatorState, neighbour: Neighbour, place: Place
   await promotion
   if (state.promotion !== promotion) return
   state.promotion = null
-  if (!view.loaded || !view.element.isConnected) return farJump(state, index, place)
+  const isUsable = view.loaded && view.element.isConnected && !endsStrip(state, neighbour)
+  if (!isUsable) return farJump(state, index, place)
   if (isScrolled(state)) makeCurrent(state, neighbour)
   else showInstead(state, view, index, keepAsPreview)
   await arriveAt(state, place)
+}
+
+/** Scrolled flow: too little is loaded below the chapter's start for it to come to the top. */
+function endsStrip(state: PaginatorState, { view, index }: Neighbour): boolean {
+  if (!isScrolled(state) || state.after.at(-1)?.view !== view) return false
+  const length = view.element.getBoundingClientRect()[sideAlong(state)]
+  return length < pageLength(state) && adjacentIndex(state, 1, index) !== null
 }
 
 async function farJump(

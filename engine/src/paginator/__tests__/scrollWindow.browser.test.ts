@@ -171,6 +171,15 @@ test('scrolling leads back through a chapter outside the reading order', async (
   await expect.poll(() => reports.at(-1)!.index).toBe(0)
 })
 
+test('a short chapter that is asked for begins at the top of the screen', async () => {
+  const opened = openBook([prose('a', 12), '<h1>Part Two</h1>', prose('b', 12)], scrolled)
+  await opened.paginator.goTo({ index: 0 })
+  await settled(opened)
+  await opened.paginator.goTo({ index: 1 })
+  await settled(opened)
+  expect(opened.reports.at(-1)).toMatchObject({ index: 1, scrollTop: 0 })
+})
+
 test('a short last chapter is reached at the foot of the strip, its neighbour when asked for', async () => {
   const opened = openBook([prose('a', 12), prose('b', 1), prose('c', 1)], scrolled)
   const { paginator, reports } = opened
