@@ -25,10 +25,15 @@ export function builtSite(folder: string): Hono {
       // A page kept from an older version would load newer scripts.
       c.header('Cache-Control', 'no-cache')
       // Without a tag the whole file would be read to make one, before its first byte is sent.
-      c.header('ETag', `"${modifiedAt}-${file.headers.get('Content-Length')}"`)
+      c.header('ETag', `"${modifiedAt}-${sizeOf(file)}"`)
     })
   })
   return site
+}
+
+/** Of the whole file, also when a part of it is sent. */
+function sizeOf({ headers }: Response): string | null {
+  return headers.get('Content-Range')?.split('/')[1] ?? headers.get('Content-Length')
 }
 
 function keepFor(duration: string) {

@@ -53,6 +53,8 @@ test('a browser asks for unnamed versions each time, and gets only those that ar
   const page = await ask('/')
   expect(page).toMatchObject({ status: 200, text: 'old', rule: 'no-cache' })
   expect(await ask('/', page.tag)).toEqual({ ...page, status: 304, text: '' })
+  const part = await site.request('/', { headers: { Range: 'bytes=0-1' } })
+  expect([part.status, part.headers.get('ETag')]).toEqual([206, page.tag])
   writeFileSync(join(folder, 'index.html'), 'newer')
   expect(await ask('/', page.tag)).toMatchObject({ status: 200, text: 'newer' })
 
