@@ -1,5 +1,6 @@
 import { type Book, getAllShelfEntries, isTrashed, type MediaRecord } from '../../db/database'
 import { buildSettings } from '../../utils/buildSettings'
+import { formatProgress } from '../../utils/text/formatCount'
 import { createTimeSlicer } from '../../utils/yieldToMain'
 import {
   BACKUP_FORMAT,
@@ -95,7 +96,7 @@ async function addMedia(
   const total = media.length
   const inUse = new Set(firstOfEachName(media))
   const written: BackupMediaEntry[] = []
-  report({ percent: 20, phase, ...(total > 0 && { detail: `0/${total}` }) })
+  report({ percent: 20, phase, ...(total > 0 && { detail: formatProgress(0, total) }) })
   for (let start = 0; start < total; start += PARALLEL_READS) {
     const batch = media.slice(start, start + PARALLEL_READS)
     const contents = await Promise.all(
@@ -108,7 +109,11 @@ async function addMedia(
         written.push(pickFields(file, MEDIA_FIELDS))
       }
       const done = start + at + 1
-      report({ percent: 20 + Math.round((50 * done) / total), phase, detail: `${done}/${total}` })
+      report({
+        percent: 20 + Math.round((50 * done) / total),
+        phase,
+        detail: formatProgress(done, total),
+      })
     }
   }
   return written

@@ -3,6 +3,11 @@ export function formatCount(count: number): string {
   return Math.max(0, count).toLocaleString('en-US')
 }
 
+/** How far a long task is, such as "1,200/4,740". */
+export function formatProgress(done: number, total: number): string {
+  return `${formatCount(done)}/${formatCount(total)}`
+}
+
 /** A change, such as "+1,204" or "-3". */
 export function formatSigned(change: number): string {
   return (change > 0 ? '+' : '') + change.toLocaleString('en-US')

@@ -30,7 +30,7 @@ export function VocabGrowthChart({ months }: { months: MonthlyGrowth[] }) {
         className="vprofile-growth num"
         viewBox={`0 0 ${GROWTH_CHART_WIDTH} ${GROWTH_CHART_HEIGHT}`}
         role="img"
-        aria-label={shown.map(({ month, total }) => `${month}：${total}`).join('，')}
+        aria-label={shown.map(({ month, total }) => `${month}：${formatCount(total)}`).join('，')}
       >
         {[...gridValues].map((value) => (
           <g key={value} transform={`translate(0 ${yOf(value)})`}>

@@ -12,7 +12,7 @@ import {
   wasInFormerDeck,
 } from '../../../db/database'
 import { type DeckIndex, indexDecks } from '../../../db/decks/deckPaths'
-import { formatCount } from '../../../utils/text/formatCount'
+import { formatCount, formatProgress } from '../../../utils/text/formatCount'
 import {
   type BackupCardEntry,
   type BackupRevlogEntry,
@@ -105,7 +105,10 @@ export async function restoreCards(
     updates,
     (chunk) => db.cards.bulkPut(chunk),
     (done) =>
-      report(72 + Math.round((8 * done) / updates.length), `恢复卡片 ${done}/${updates.length}`),
+      report(
+        72 + Math.round((8 * done) / updates.length),
+        `恢复卡片 ${formatProgress(done, updates.length)}`,
+      ),
   )
   const addedIds = await addInChunks(
     db.cards,
@@ -145,7 +148,10 @@ export async function restoreReviews(
     return present.has(keyOf(log)) ? [] : [log]
   })
   await addInChunks(db.revlogs, missing, (done) =>
-    report(85 + Math.round((5 * done) / missing.length), `恢复复习记录 ${done}/${missing.length}`),
+    report(
+      85 + Math.round((5 * done) / missing.length),
+      `恢复复习记录 ${formatProgress(done, missing.length)}`,
+    ),
   )
   const days = new ReviewDayCounter()
   for (const log of missing) days.add(log)

@@ -11,6 +11,7 @@ import {
   rebuildBookShelf,
   reindexNewCardOrder,
 } from '../../../db/database'
+import { formatProgress } from '../../../utils/text/formatCount'
 import {
   type BackupBookEntry,
   type BackupMediaEntry,
@@ -61,7 +62,7 @@ export async function restoreLegacyBackup(
           stage: 'importing',
           current,
           total,
-          message: `正在导入… (${current}/${total})`,
+          message: `正在导入… (${formatProgress(current, total)})`,
         })
       })
       if (name === 'books') bookIds = new Map(oldBookIds?.map((id, at) => [id, ids[at]]))

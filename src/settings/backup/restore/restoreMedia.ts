@@ -3,6 +3,7 @@ import { SETTINGS } from '../../../db/settingKeys'
 import { type ApkgMediaMap, getMimeType, rewriteMediaRefs } from '../../../decks/pack/packMedia'
 import { parseJsonRecord } from '../../../utils/json'
 import { collectMediaRefs, renameMedia } from '../../../utils/markup/mediaNames'
+import { formatProgress } from '../../../utils/text/formatCount'
 import {
   type BackupCardEntry,
   type BackupMediaEntry,
@@ -56,7 +57,10 @@ export async function restoreMedia(
     }
     for (const { filename } of batch) files.delete(filename)
     const done = start + batch.length
-    report(50 + Math.round((16 * done) / names.length), `恢复媒体 ${done}/${names.length}`)
+    report(
+      50 + Math.round((16 * done) / names.length),
+      `恢复媒体 ${formatProgress(done, names.length)}`,
+    )
   }
   return {
     newNames,

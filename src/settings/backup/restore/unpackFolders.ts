@@ -1,3 +1,4 @@
+import { formatProgress } from '../../../utils/text/formatCount'
 import { type BackupArchive, PARALLEL_READS } from '../backupZip'
 import type { ReportStep } from './restoreSteps'
 
@@ -18,7 +19,7 @@ export async function unpackFolders<Folder extends string>(
     zip.names.filter((name) => name.startsWith(`${folder}/`)).map((name) => ({ folder, name })),
   )
   for (let start = 0; start < files.length; start += PARALLEL_READS) {
-    report(0, `校验备份文件 ${start}/${files.length}`)
+    report(0, `校验备份文件 ${formatProgress(start, files.length)}`)
     const batch = files.slice(start, start + PARALLEL_READS)
     const contents = await Promise.all(batch.map(({ name }) => zip.read(name)))
     for (const [at, { folder, name }] of batch.entries()) {
