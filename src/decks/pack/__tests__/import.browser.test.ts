@@ -56,6 +56,15 @@ async function readCards(): Promise<unknown[]> {
   return cards.map(({ guid, deckId, nextReviewAt }) => [guid, names.get(deckId), nextReviewAt])
 }
 
+async function master(cardIds: number[]): Promise<void> {
+  const interval = 60 * SEC_PER_DAY
+  for (const cardId of cardIds) {
+    const log = { cardId, ease: 3, interval, lastInterval: 0, easeFactor: 2, reviewAt: 9 }
+    await db.revlogs.add(log)
+    await db.cards.update(cardId, { interval, lastReviewAt: 9, nextReviewAt: addDays(9, 60) })
+  }
+}
+
 beforeEach(() => Promise.all(db.tables.map((table) => table.clear())))
 afterEach(() => vi.restoreAllMocks())
 
@@ -103,17 +112,24 @@ test.each([null, 'merged'] as const)('a deleted pack comes back as it was (%s)',
   expect(await importCards()).toBe(4)
   const roots = await db.decks.filter(({ parentId }) => parentId === undefined).toArray()
   const mastered = await db.cards.where('guid').notEqual('b#0').primaryKeys()
-  const interval = 60 * SEC_PER_DAY
-  for (const cardId of mastered) {
-    const log = { cardId, ease: 3, interval, lastInterval: 0, easeFactor: 2, reviewAt: 9 }
-    await db.revlogs.add(log)
-    await db.cards.update(cardId, { interval, lastReviewAt: 9, nextReviewAt: addDays(9, 60) })
-  }
+  await master(mastered)
   await deleteCards(await db.cards.where({ guid: 'a#1' }).primaryKeys())
   const before = await readCards()
   expect(await importCards()).toBe(0)
   for (const { id } of roots) await deleteDeck(id)
   expect(await importCards()).toBe(3)
+  expect(await readCards()).toEqual(before)
+})
+
+test('a deck that was made anew without its mastered cards gets them from the pack', async () => {
+  const pack = await packOf(VOCABULARY)
+  await importApkg(pack)
+  await master(await db.cards.toCollection().primaryKeys())
+  const before = await readCards()
+  const decks = await db.decks.toArray()
+  for (const { id } of decks) await deleteDeck(id)
+  await db.decks.bulkAdd(decks.map((deck) => ({ ...deck, createdAt: Date.now() + 1 })))
+  await importApkg(pack)
   expect(await readCards()).toEqual(before)
 })
 
