@@ -94,16 +94,9 @@ function withMessage(progress: ImportProgress, error?: unknown): ApkgImportTask[
     importing: `已导入 ${formatCount(current)} / ${formatCount(total)} 张卡片`,
     done: `导入完成！共 ${formatCount(total)} 张卡片`,
     cancelled: '已取消导入',
-    error: `导入失败: ${describeFailure(error)}`,
+    error: `导入失败: ${errorMessage(error)}`,
   }
   return { stage, current, total, message: messages[stage] }
-}
-
-function describeFailure(error: unknown): string {
-  if (!(error instanceof Error)) return '未知错误'
-  // The database wraps the browser's error in one of its own, which quotes the name.
-  const isFull = `${error.name} ${error.message}`.includes('QuotaExceededError')
-  return isFull ? '存储空间不足，请清理后重试' : errorMessage(error)
 }
 
 async function keepPack(filename: string, file: Blob, decks: ImportedDeck[]): Promise<void> {
