@@ -30,15 +30,22 @@ interface Sense extends Omit<PosGroup, 'definitions'> {
 
 /** Their form in -s is mostly "he makes"; that of every other word is a plural first. */
 const VERBS_IN_S = new Set(
-  `amount be bear beat begin bend bite blame break burn call care carry cast catch close come cost
-  cover crawl cut deal die dive do drag draw drive employ express fall feed feel fight fill find
-  flow gasp get give glare glitter go hate have help hide hit hold hurt jump keep kick kill know
-  lack last laugh lead lie lift live look love lull make march mean meet miss move need nod open
-  pass pay pick play produce push put rain raise reach refuse regard repeat rest return ride rise
-  roll run rush say see seem shake shoot show sink sit sleep slide smell spin split spread stand
-  start stay stir stoop stop stray strike suit suspect sway sweep swim swing take talk tell think
-  throw treat try turn twist wait want win wrap yield`.split(/\s+/),
+  `abandon affect amount assent avail be bear beat begin bend bite blame boast break build burn
+  buzz call care carry cast catch climb close come concentrate control cost count cover crawl
+  credit cut deal die disgust display dive divide do drag draw drive employ escape express fall
+  feed feel fight fill find finish flow gasp get give glare glide glitter glow go grasp hate
+  have heave help hide hit hold hunt hurry hurt jump keep kick kill know lack last laugh lead
+  lick lie lift live look love lull make march mean meet mention miss mistrust mix move mumble
+  need neglect nod ooze open overflow pass pay peck permit pick play plunge produce progress
+  push put rain raise reach rear rebound refuse regard reign repeat repose rest resume return
+  ride rise rob roll rumble run rush savour say scare see seem shake shoot show sink sit slant
+  sleep slide slip smell smoke snap spin split spread stand start stay stir stoop stop stray
+  stretch strike suck suit suspect sway sweep swim swing take talk tell think throw toss tread
+  treat trot trust try turn twist wait want wax weave whirl win worship wrap yield`.split(/\s+/),
 )
+
+/** "They go no longer": other comparatives mostly stand before a noun. */
+const ADVERBS_IN_ER = new Set(['longer', 'nearer', 'faster', 'earlier'])
 
 /** Parts of speech that an ending doesn't tell apart. */
 const POS_FAMILIES = new Map([
@@ -141,7 +148,7 @@ function isAboutName({ text }: Sense, name: Sense): boolean {
 function expectedSenses(form: string, base: DictHeadwordEntry, spelling: string): Sense[] {
   const senses = sensesAsWritten(base, spelling)
   return usualPos(form, base.headword.toLowerCase()).flatMap((usual) =>
-    senses.filter(({ pos }) => familyOf(pos) === usual),
+    senses.filter(({ pos }) => pos === usual || familyOf(pos) === usual),
   )
 }
 
@@ -151,6 +158,7 @@ function usualPos(form: string, base: string): string[] {
   if (form.endsWith('ings')) return base.endsWith('ing') ? ['n.'] : ['v.']
   if (form.endsWith('s')) return VERBS_IN_S.has(base) ? ['v.', 'n.'] : ['n.', 'v.']
   if (/(?:ed|ing)$/.test(form) || verbLemma(form) === base) return ['v.']
+  if (ADVERBS_IN_ER.has(form)) return ['adv.', 'adj.']
   return /(?:er|est|ly)$/.test(form) ? ['adj.'] : ['n.']
 }
 

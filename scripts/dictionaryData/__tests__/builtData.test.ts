@@ -57,6 +57,7 @@ test.each([
   ['means', 'means', 'n. 方法', 'v. 意思是'],
   ['stables', 'stable', 'n. 马厩'],
   ['gravest', 'grave', 'adj. 严重的'],
+  ['longer', 'long', 'adv. 长久地', 'adj. 长的'],
   ['sayings', 'saying', 'n. 谚语'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
