@@ -85,7 +85,7 @@ test('everything moves to an empty profile, and the book opens at its place', as
   await openFromShelf(other)
   await expect.poll(async () => (await visibleLabels(other))[0]).toBe(place)
   await expect(
-    other.frameLocator('.reader-frame').locator('svg rect, svg path').first(),
+    other.frameLocator('.reader-engine iframe').locator('svg rect, svg path').first(),
   ).toBeAttached()
   await other.context().close()
 })

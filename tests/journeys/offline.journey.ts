@@ -28,7 +28,7 @@ test('an open tab opens every book on the shelf without a network', async ({ pag
     await bookIsShown(page)
     expect(await visibleText(page)).toContain(`Text of ${title}`)
     // In Firefox 'self' would not allow this page the site's scripts, and no book would open.
-    const policy = page.frameLocator('.reader-frame').locator('meta[http-equiv]')
+    const policy = page.frameLocator('.reader-engine iframe').locator('meta[http-equiv]')
     await expect(policy).toHaveAttribute('content', /script-src http/)
     await leaveBook(page)
   }

@@ -45,13 +45,13 @@ for (const [kind, mode] of [
     await turnPage(page)
     await turnPage(page)
     const place = await firstLabel(page)
-    await page.locator('.reader-frame').evaluate((frame: HTMLIFrameElement) => {
+    await page.locator('.reader-engine iframe').evaluate((frame: HTMLIFrameElement) => {
       frame.contentDocument!.title = 'kept alive'
     })
     await leaveBook(page)
     await openFromShelf(page)
     await expect.poll(() => firstLabel(page)).toBe(place)
-    await expect(page.frameLocator('.reader-frame').locator('title')).toHaveJSProperty(
+    await expect(page.frameLocator('.reader-engine iframe').locator('title')).toHaveJSProperty(
       'text',
       'kept alive',
     )
@@ -186,7 +186,7 @@ test('a highlight is made, outlasts the page, changes its colour and goes', asyn
   await page.reload()
   await bookIsShown(page)
   await expect(
-    page.frameLocator('.reader-frame').locator('svg rect, svg path').first(),
+    page.frameLocator('.reader-engine iframe').locator('svg rect, svg path').first(),
   ).toBeAttached()
   await clickWord(page, 'P1x02', 'melancholy')
   await button(page, '划线颜色 rose').click()
