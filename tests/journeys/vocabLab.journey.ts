@@ -13,7 +13,7 @@ test('forty answers give two estimates, which outlast a reload and are exported'
 }) => {
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   await page.goto(LAB)
-  await expect(page.getByText(/^数据就绪 · \d+ 词 · 档位索引已构建$/)).toBeVisible()
+  await expect(page.getByText(/^数据就绪 · [\d,]+ 词 · 档位索引已构建$/)).toBeVisible()
   await expect(page.getByText('历史记录')).toBeHidden()
   await button('开始测试（40 题）').click()
   for (let number = 1; number <= 40; number++) {
