@@ -23,7 +23,7 @@ test('forty answers give two estimates, which outlast a reload and are exported'
     await button(line.includes('基础') || number === 5 ? '认识' : answer).click()
   }
   await expect(page.getByText('NM-0009.01 · 二值边界 · 已掌握词汇量')).toBeVisible()
-  await expect(page.getByText(/^\+\d+ 词$/)).toBeVisible()
+  await expect(page.getByText(/^\+[\d,]+ 词$/)).toBeVisible()
   await expect(page.getByText('1/6', { exact: true })).toBeVisible()
   const shown = await page.getByText(/^[\d,]+（[\d,]+–[\d,]+）$/).allInnerTexts()
 
