@@ -2,11 +2,9 @@ import type { Browser, Page } from 'playwright'
 import { rate } from '../../tests/journeys/steps/study'
 import { type BenchResult, median } from './bench'
 import { buildBarePage, serveBuiltSite, serveSite, start } from './site'
-import { homeIsUsable, openUsedSite, slowDown } from './usedPhone'
+import { homeIsUsable, openUsedSite, SETTLED_MS, slowDown } from './usedPhone'
 
 const ROUNDS = 5
-/** Until then so slow a page still works on what it loads behind the home. */
-const SETTLED_MS = 15_000
 
 const NAMES = {
   home: 'slow phone: from the URL to a home that can be used, after a year of use',

@@ -5,12 +5,10 @@ import { bookIsShown, wordBox } from '../../tests/journeys/steps/reading'
 import { type BenchResult, median } from './bench'
 import { showBareFrame } from './reading'
 import { serveBuiltSite } from './site'
-import { NOVELS, openUsedSite, slowDown } from './usedPhone'
+import { NOVELS, openUsedSite, SETTLED_MS, slowDown } from './usedPhone'
 
 /** Each opens another novel. */
 const ROUNDS = 5
-/** Until then so slow a page still works on what it loads behind the shelf. */
-const SETTLED_MS = 15_000
 /** Longer than the lookup panel fades. */
 const FADE_MS = 350
 

@@ -16,6 +16,8 @@ const PAGES_PER_NOVEL = 250
 
 /** How many times slower the cheapest phones are than the machine that the bench runs on. */
 const SLOWDOWN = 6
+/** After a start, so slow a page works until then on what it loads behind the first screen. */
+export const SETTLED_MS = 15_000
 
 export const NOVELS = Array.from({ length: 10 }, (_, at) => ({
   id: at + 1,
