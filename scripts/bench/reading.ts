@@ -200,9 +200,8 @@ async function measureMemory(page: Page) {
       await page.goto(`/#/epub/${id}`)
       await bookIsShown(page)
     }
-    // Beside the open book's, one may wait for the next book.
     const frames = await page.locator('.reader-frame').count()
-    if (frames > 2) throw new Error(`${frames} reader frames are alive`)
+    if (frames !== 1) throw new Error(`${frames} reader frames are alive`)
     await devTools.send('HeapProfiler.collectGarbage')
     return (await devTools.send('Runtime.getHeapUsage')).usedSize / 1e6
   }
