@@ -1,4 +1,5 @@
 import Dexie, { type EntityTable, type Table } from 'dexie'
+import { fileStorage } from './fileStorage'
 import type * as records from './records'
 import { declareVersions } from './versions'
 
@@ -37,6 +38,7 @@ class CardDatabase extends Dexie {
   constructor() {
     super('MemoryCardDB')
     declareVersions(this)
+    this.use(fileStorage)
   }
 }
 
