@@ -12,7 +12,6 @@ import {
 } from '../../db/database'
 import { createQueueOfAllTabs } from '../../utils/async'
 import { readBookImportMetadata } from './epubImport'
-import { BookImportError } from './importErrors'
 
 type ImportOutcome =
   | { kind: 'saved'; bookId: number }
@@ -42,7 +41,7 @@ export function importBook(
     const read = await readBookImportMetadata(format, file.name, file)
     const metadata = amend ? await amend(read) : read
     const book = await findDuplicate(file, metadata)
-    if (!book) return { kind: 'saved', bookId: await saveEpub(file, metadata).catch(explainQuota) }
+    if (!book) return { kind: 'saved', bookId: await saveEpub(file, metadata) }
     if (isRetired(book)) {
       await restoreWithFile(book.id, file)
       return { kind: 'saved', bookId: book.id }
@@ -57,7 +56,7 @@ export function importBook(
 
 /** Stores a copy of the file's bytes, since a chosen file may change or go away. */
 export async function restoreWithFile(bookId: number, file: File | undefined): Promise<void> {
-  await restoreBook(bookId, await file?.arrayBuffer()).catch(explainQuota)
+  await restoreBook(bookId, await file?.arrayBuffer())
 }
 
 export function isSameFile(book: Pick<Book, 'filename' | 'size'>, file: File): boolean {
@@ -71,10 +70,4 @@ async function findDuplicate(file: File, { title, author, format }: BookImportMe
     .where({ title })
     .filter((book) => isSameFile(book, file))
     .first()
-}
-
-/** The database reports full storage directly, or as the reason of an aborted transaction. */
-function explainQuota(error: Error & { inner?: Error }): never {
-  const isFull = [error.name, error.inner?.name].includes('QuotaExceededError')
-  throw isFull ? new BookImportError('storage-full', error) : error
 }

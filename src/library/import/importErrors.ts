@@ -1,8 +1,10 @@
+import { errorMessage } from '../../utils/errorMessage'
+import { containsHan } from '../../utils/text/containsHan'
+
 const MESSAGES = {
   'epub-unreadable': '文件已损坏或不是 EPUB 书籍，无法导入',
   'mobi-unreadable': '文件已损坏，或是不支持的旧式 Kindle 书，无法导入',
   'epub-drm-protected': '这本书带 DRM 保护，无法导入，请换用其他版本',
-  'storage-full': '存储空间不足，请清理后重试',
 }
 
 /** Why a book could not be taken in; the message is for the user. */
@@ -26,4 +28,15 @@ export class MobiDrmError extends Error {
   ) {
     super(message)
   }
+}
+
+/** What browsers and libraries say of a failure is English, and doesn't tell the user what to do. */
+export function importErrorMessage(
+  error: unknown,
+  fallback = '导入失败，请重新选择文件，或刷新页面后再试',
+): string {
+  const message = errorMessage(error, '')
+  if (containsHan(message)) return message
+  console.error('[import]', error)
+  return fallback
 }

@@ -1,8 +1,8 @@
 import { BOOK_MIME_TYPES, bookFormatFromFileName } from '../../db/books/bookFiles'
 import { nativeBridge, type ScannedBookFile } from '../../platform/nativeBridge'
 import { readNativeFile } from '../../platform/nativeFiles'
-import { errorMessage } from '../../utils/errorMessage'
 import { importBook } from '../import/importBook'
+import { importErrorMessage } from '../import/importErrors'
 import type { ScanRow } from './scanRows'
 
 export interface LocalImportSummary {
@@ -58,7 +58,7 @@ export async function runLocalImport(
         return { ...counts, cancelled: true }
       }
       counts.failed += 1
-      run.onRowChange(id, { state: 'failed', failure: errorMessage(error, '导入失败') })
+      run.onRowChange(id, { state: 'failed', failure: importErrorMessage(error, '导入失败') })
     }
   }
   return { ...counts, cancelled: false }

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { BOOK_FILE_EXTENSIONS, bookFormatFromFileName } from '../../db/books/bookFiles'
 import type { Book, BookFormat } from '../../db/database'
 import { clearPendingBook, onBookFile } from '../../platform/incomingFiles/fileBus'
-import { errorMessage } from '../../utils/errorMessage'
 import { importBook, restoreWithFile } from '../import/importBook'
+import { importErrorMessage } from '../import/importErrors'
 
 /** A chosen file whose book lies in the trash. */
 interface TrashCollision {
@@ -42,7 +42,7 @@ export function useShelfImport(importPdf: (file: File) => void) {
         setImportNotice(`《${outcome.book.title}》已在书架中，未重复导入`)
       }
     } catch (error) {
-      setImportError(errorMessage(error, '导入失败'))
+      setImportError(importErrorMessage(error))
     } finally {
       setRunningImports((count) => count - 1)
     }
@@ -54,7 +54,7 @@ export function useShelfImport(importPdf: (file: File) => void) {
       await restoreWithFile(book.id, book.fileDropped ? file : undefined)
       setImportNotice(`《${book.title}》已恢复到书架`)
     } catch (error) {
-      setImportError(errorMessage(error, '恢复失败，请重试'))
+      setImportError(importErrorMessage(error, '恢复失败，请重试'))
     }
   }
 
