@@ -12,11 +12,12 @@ import {
 } from '../../db/database'
 import { createQueueOfAllTabs } from '../../utils/async'
 import { readBookImportMetadata } from './epubImport'
+import { rereadText } from './rereadText'
 
 type ImportOutcome =
   | { kind: 'saved'; bookId: number }
-  /** `book` is the stored duplicate as it was found. */
-  | { kind: 'restored' | 'inShelf' | 'inTrash'; bookId: number; book: Book }
+  /** `book` is the stored duplicate as it was found; "reread" when its text has changed since. */
+  | { kind: 'restored' | 'reread' | 'inShelf' | 'inTrash'; bookId: number; book: Book }
 
 interface ImportOptions {
   /**
@@ -47,7 +48,9 @@ export function importBook(
       return { kind: 'saved', bookId: book.id }
     }
     const found = { bookId: book.id, book }
-    if (!isTrashed(book)) return { kind: 'inShelf', ...found }
+    if (!isTrashed(book)) {
+      return { kind: (await rereadText(book.id)) ? 'reread' : 'inShelf', ...found }
+    }
     if (trashed === 'leave') return { kind: 'inTrash', ...found }
     await restoreWithFile(book.id, book.fileDropped || trashed === 'replace' ? file : undefined)
     return { kind: 'restored', ...found }
@@ -57,6 +60,7 @@ export function importBook(
 /** Stores a copy of the file's bytes, since a chosen file may change or go away. */
 export async function restoreWithFile(bookId: number, file: File | undefined): Promise<void> {
   await restoreBook(bookId, await file?.arrayBuffer())
+  await rereadText(bookId)
 }
 
 export function isSameFile(book: Pick<Book, 'filename' | 'size'>, file: File): boolean {

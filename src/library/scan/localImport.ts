@@ -33,6 +33,7 @@ interface LocalImportRun {
 const COUNT_OF_OUTCOME = {
   saved: 'ok',
   restored: 'ok',
+  reread: 'ok',
   inShelf: 'skippedDup',
   inTrash: 'skippedTrash',
 } as const

@@ -38,8 +38,9 @@ export function useShelfImport(importPdf: (file: File) => void) {
     try {
       const outcome = await importBook(file, format)
       if (outcome.kind === 'inTrash') setCollision({ book: outcome.book, file })
-      if (outcome.kind === 'inShelf') {
-        setImportNotice(`《${outcome.book.title}》已在书架中，未重复导入`)
+      if (outcome.kind === 'inShelf' || outcome.kind === 'reread') {
+        const result = outcome.kind === 'reread' ? '文字已重新识别' : '未重复导入'
+        setImportNotice(`《${outcome.book.title}》已在书架中，${result}`)
       }
     } catch (error) {
       setImportError(importErrorMessage(error))

@@ -23,7 +23,7 @@ interface TxtParseOptions {
   ruleVersion?: TxtRuleVersion
 }
 
-interface TxtChapter {
+export interface TxtChapter {
   title: string
   start: number
   end: number

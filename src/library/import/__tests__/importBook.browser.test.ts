@@ -3,7 +3,14 @@ import { buildEpub, type EntryChanges, epubEntries } from '../../../../tests/fix
 import { pngImage } from '../../../../tests/fixtures/image'
 import { buildMobi } from '../../../../tests/fixtures/mobi'
 import { bookFormatFromFileName, titleFromFileName } from '../../../db/books/bookFiles'
-import { db, getBook, trashBook } from '../../../db/database'
+import {
+  addHighlight,
+  db,
+  getBook,
+  getEpubProgress,
+  saveEpubProgress,
+  trashBook,
+} from '../../../db/database'
 import { makeCoverThumbnail } from '../covers'
 import { readBookImportMetadata } from '../epubImport'
 import { importBook } from '../importBook'
@@ -53,6 +60,32 @@ test.each([
   const outcome = await importBook(new File(['new'], 'Notes.txt'), 'txt', { trashed })
   expect(outcome).toMatchObject({ kind, bookId })
   expect(await new Response((await getBook(bookId))?.data).text()).toBe(keeps)
+})
+
+test.each([
+  ['is read anew at the same line', 'reread', 'epubcfi(/6/4!/4/4)', false],
+  ['stays as it is while it holds marks', 'inShelf', 'epubcfi(/6/2!/4/12/1:2)', true],
+])('a Chinese text that a former version garbled %s', async (_, kind, cfi, isMarked) => {
+  // 第一章 中文 中文 第二章 中文
+  const lines = ['b5dad2bbd5c2', 'd6d0cec4', 'd6d0cec4', 'b5dab6fed5c2', 'd6d0cec4']
+  const bytes = Uint8Array.from(lines.join('0a').match(/../g)!, (byte) => Number.parseInt(byte, 16))
+  const file = new File([bytes], 'Garbled.txt')
+  const { bookId } = await importBook(file, 'txt')
+  await db.books.update(bookId, { txtRuleVersion: undefined, encoding: 'windows-1252' })
+  await saveEpubProgress(bookId, {
+    cfi: 'epubcfi(/6/2!/4/12/1:2)',
+    percentage: 0.8,
+    chapterTitle: 'Garbled',
+    bookCurrentPage: 4,
+    bookTotalPages: 5,
+  })
+  const mark = { bookId, cfiRange: '', text: '', note: '', color: '' }
+  if (isMarked) await addHighlight(mark)
+
+  expect(await importBook(file, 'txt')).toMatchObject({ kind, bookId })
+  expect((await getBook(bookId))?.encoding).toBe(isMarked ? 'windows-1252' : 'gb18030')
+  expect(await getEpubProgress(bookId)).toMatchObject({ cfi, percentage: 0.8 })
+  expect((await importBook(file, 'txt')).kind).toBe('inShelf')
 })
 
 test('a cover that is no picture is left out', async () => {
