@@ -167,8 +167,6 @@ test('a highlight is made, outlasts the page, changes its colour and goes', asyn
   for (const label of ['P1x03', 'P1x04', 'P1x02']) {
     await dragOver(page, label, 'melancholy')
     await button(page, '划线').waitFor()
-    // The bar of the selection before stays until the new one rests.
-    await page.waitForTimeout(1000)
   }
   await button(page, '划线颜色 green').click()
   await button(page, '划线').click()

@@ -7,7 +7,7 @@ import type { ReaderSettings } from '../appearance/useReaderSettings'
 import type { ReaderCommands } from '../host/bridge'
 import { bookHighlights } from '../marks/highlights'
 import { SelectionActionBar } from './SelectionActionBar'
-import type { SelectionControl } from './useSelection'
+import type { SelectedText, SelectionControl } from './useSelection'
 
 interface SelectionActionsProps {
   bookId: number
@@ -25,13 +25,18 @@ export function SelectionActions({
   commands,
   frame,
 }: SelectionActionsProps) {
-  const { selection, openLookup, close } = control
+  const { selection, openLookup, withDragged, close } = control
   const highlights = bookHighlights(bookId, commands)
   const [recolored, setRecolored] = useState<{ of: AnnotationClickData; color: HighlightColor }>()
 
+  const addHighlight = ({ cfi, text }: SelectedText) =>
+    cfi &&
+    highlights
+      .add(cfi, text, settings.highlightColor)
+      .then(() => withDragged(close), logFailure('addHighlight'))
+
   if (selection.phase === 'dragged') {
-    const { selected } = selection
-    const { cfi, text, pos } = selected
+    const { cfi, text, pos } = selection.selected
     if (!cfi || !pos) return null
     return (
       <SelectionActionBar
@@ -40,10 +45,8 @@ export function SelectionActions({
         pos={pos}
         currentColor={settings.highlightColor}
         lookupLabel={isAiEnabled() && isMultiWord(text) ? '翻译' : '查词'}
-        onLookup={() => openLookup(selected)}
-        onHighlight={() =>
-          highlights.add(cfi, text, settings.highlightColor).then(close, logFailure('addHighlight'))
-        }
+        onLookup={() => withDragged(openLookup)}
+        onHighlight={() => withDragged(addHighlight)}
         onColorChange={settings.setHighlightColor}
         onClose={close}
       />

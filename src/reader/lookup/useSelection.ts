@@ -6,6 +6,7 @@ import type {
   SentenceViewportRect,
 } from '../../../engine/src/protocol'
 import type { ContextSnapshot } from '../../db/database'
+import { passMessage } from '../../utils/passMessage'
 import type { ReaderCommands } from '../host/bridge'
 import type { ReaderBridgeCallbacks } from '../host/pageEvents'
 
@@ -31,6 +32,8 @@ export type Selection =
 export interface SelectionControl {
   selection: Selection
   openLookup: (selected: SelectedText) => void
+  /** Acts on the dragged words, unless the user has let go of them by now. */
+  withDragged: (act: (selected: SelectedText) => void) => Promise<void>
   /** Closes the lookup panel or the action bar. */
   close: () => void
   callbacks: ReaderBridgeCallbacks
@@ -52,11 +55,18 @@ const NO_SELECTION: Selection = { phase: 'none' }
 export function useSelection(options: SelectionOptions): SelectionControl {
   const { commands, tapLookupEnabled, locationCfi, onOpen } = options
   const [selection, setSelection] = useState<Selection>(NO_SELECTION)
+  // The page can report several changes before the next render.
+  const latest = useRef(selection)
   const nonce = useRef(0)
   const lastClosed = useRef<{ selected: SelectedText; at: number }>(null)
 
-  function open(next: Selection): void {
+  function change(next: Selection): void {
+    latest.current = next
     setSelection(next)
+  }
+
+  function open(next: Selection): void {
+    change(next)
     onOpen()
   }
 
@@ -64,11 +74,20 @@ export function useSelection(options: SelectionOptions): SelectionControl {
     open({ phase: 'lookup', selected, nonce: ++nonce.current })
   }
 
+  async function withDragged(act: (selected: SelectedText) => void): Promise<void> {
+    // A busy browser delivers a click ahead of earlier news of the selection: first the page must hear
+    // of its change, then the app.
+    await passMessage(window)
+    await passMessage(window)
+    if (latest.current.phase === 'dragged') act(latest.current.selected)
+  }
+
   function close(): void {
-    if (selection.phase === 'lookup') {
-      lastClosed.current = { selected: selection.selected, at: Date.now() }
+    const { current } = latest
+    if (current.phase === 'lookup') {
+      lastClosed.current = { selected: current.selected, at: Date.now() }
     }
-    setSelection(NO_SELECTION)
+    change(NO_SELECTION)
     commands.setCardVisible(false)
     commands.clearSelection()
     commands.hideLookupHighlight()
@@ -76,10 +95,11 @@ export function useSelection(options: SelectionOptions): SelectionControl {
 
   function onSelectionEnd(report: ReaderSelection): void {
     const isSame = ({ text, cfi }: SelectedText) => text === report.text && cfi === report.cfi
+    const { current } = latest
     const closed = lastClosed.current
     const isEcho =
       closed && Date.now() - closed.at < LOOKUP_REOPEN_GUARD_MS && isSame(closed.selected)
-    const isSecondTap = selection.phase === 'lookup' && isSame(selection.selected)
+    const isSecondTap = current.phase === 'lookup' && isSame(current.selected)
     if (isEcho || isSecondTap || !report.text) close()
     else if (report.source === 'drag') open({ phase: 'dragged', selected: selectedTextOf(report) })
     else if (tapLookupEnabled) openLookup(selectedTextOf(report))
@@ -88,8 +108,8 @@ export function useSelection(options: SelectionOptions): SelectionControl {
 
   /** The page has ended it already, and the user may be selecting anew: nothing there is cleared. */
   function onSelectionCleared(): void {
-    if (selection.phase !== 'dragged') return
-    setSelection(NO_SELECTION)
+    if (latest.current.phase !== 'dragged') return
+    change(NO_SELECTION)
     commands.setCardVisible(false)
   }
 
@@ -103,12 +123,13 @@ export function useSelection(options: SelectionOptions): SelectionControl {
   return {
     selection,
     openLookup,
+    withDragged,
     close,
     callbacks: {
       onSelectionEnd,
       onSelectionCleared,
       onAnnotationClick: (highlight) => open({ phase: 'highlight', highlight }),
-      onClick: () => (selection.phase === 'none' ? commands.setCardVisible(false) : close()),
+      onClick: () => (latest.current.phase === 'none' ? commands.setCardVisible(false) : close()),
     },
   }
 }

@@ -1,15 +1,20 @@
 import { sendToHost } from '../hostEvents'
-import { customSelection, restoreClicks } from './customSelection'
+import { openChapters } from '../page'
+import { clearCustomSelection, customSelection, restoreClicks } from './customSelection'
 import { selectedDocuments } from './nativeSelection'
 import { getSelectionRange } from './payload'
 
-/** The tap that ends a selection does nothing else, whatever lies under it. The next one counts again. */
+/**
+ * The tap that ends a selection does nothing else, whatever lies under it. The next one counts again.
+ * A mouse ends it with the press already, since its drag selects anew.
+ */
 export function listenForEndingTap(doc: Document): void {
   let hadSelection = false
-  const press = ({ isPrimary }: PointerEvent) => {
+  const press = ({ isPrimary, pointerType, button, shiftKey }: PointerEvent) => {
     if (!isPrimary) return
-    hadSelection = customSelection.active || selectedDocuments.has(doc)
+    hadSelection = customSelection.active || selectedChapters().length > 0
     restoreClicks()
+    if (pointerType === 'mouse' && button === 0 && !shiftKey) endSelections()
   }
   const click = (event: MouseEvent) => {
     const isOver = !customSelection.active && !getSelectionRange(doc.getSelection())
@@ -24,4 +29,21 @@ export function listenForEndingTap(doc: Document): void {
   doc.addEventListener('pointerdown', press, true)
   // Ahead of everything that answers clicks in the document, such as its highlights.
   doc.defaultView!.addEventListener('click', click, true)
+}
+
+/** Without this, a drag that begins on selected text would carry that text away. */
+function endSelections(): void {
+  clearCustomSelection(true)
+  for (const doc of selectedChapters()) {
+    doc.getSelection()?.removeAllRanges()
+    // The browser's own event comes later, when a quick mouse may have selected other words already.
+    doc.dispatchEvent(new Event('selectionchange'))
+  }
+}
+
+/** Each chapter on screen has a selection of its own, which outlasts one in another chapter. */
+function selectedChapters(): Document[] {
+  return openChapters()
+    .map(({ doc }) => doc)
+    .filter((doc) => selectedDocuments.has(doc))
 }

@@ -7,7 +7,7 @@ import { listenForEndingTap } from './endingTap'
 import { attachHandleDragCapture } from './handleDrag'
 import { listenForLongPress } from './longPress'
 import { followMousePress, selectedDocuments } from './nativeSelection'
-import { getSelectionRange, handleSelection } from './payload'
+import { getSelectionRange, handleSelection, selectionCfi } from './payload'
 
 /** How long a selection must rest to count as finished: no system tells when its handles are let go. */
 const REST_MS: Record<SelectionPlatform, number> = {
@@ -64,26 +64,31 @@ export function ensureSelectionCss(doc: Document): void {
 }
 
 /**
- * Reports a selection once it rests, and its end, whatever has caused them. A selection made while
- * the app shows its lookup card is ignored, but one that the app knows already must stay up to
- * date.
+ * Reports a selection once it rests, and its end, whatever has caused them. To the app, a selection
+ * that changes has ended: its actions must never reach words that are no longer selected. What is
+ * selected under the app's lookup card is ignored.
  */
 function followNativeSelection(view: View, doc: Document, index: number): void {
   const platform = selectionPlatform()
-  let isReported = false
+  let reportedCfi: string | undefined
   let timer = 0
   const report = () => {
-    isReported = selectedDocuments.has(doc)
-    handleSelection(view, doc, index, undefined, 'drag')
+    if (page.cardVisible && !reportedCfi && platform !== 'harmony') return
+    reportedCfi = handleSelection(view, doc, index, undefined, 'drag')
   }
   doc.addEventListener('selectionchange', () => {
-    if (getSelectionRange(doc.getSelection())) {
+    clearTimeout(timer)
+    const range = getSelectionRange(doc.getSelection())
+    if (range) {
       selectedDocuments.add(doc)
-      if (page.cardVisible && !isReported && platform !== 'harmony') return
-      clearTimeout(timer)
+      // The event also comes when the words have been marked, or when the page has turned under them.
+      if (reportedCfi && reportedCfi !== selectionCfi(view, index, range)) {
+        reportedCfi = undefined
+        sendToHost('onSelectionCleared')
+      }
       timer = window.setTimeout(report, REST_MS[platform])
     } else if (selectedDocuments.delete(doc)) {
-      isReported = false
+      reportedCfi = undefined
       stopAutoPageSession(view)
       sendToHost('onSelectionCleared')
     }

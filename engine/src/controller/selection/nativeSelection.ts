@@ -10,11 +10,6 @@ export const selectedDocuments = new WeakSet<Document>()
 const pressedDocuments = new WeakSet<Document>()
 
 export function followMousePress(doc: Document): void {
-  doc.addEventListener('pointerdown', ({ pointerType, button, shiftKey }) => {
-    // A drag that begins on selected text would carry it away instead of selecting anew.
-    if (pointerType !== 'mouse' || button !== 0 || shiftKey || !selectedDocuments.has(doc)) return
-    doc.getSelection()?.removeAllRanges()
-  })
   doc.addEventListener('mousedown', () => pressedDocuments.add(doc))
   doc.addEventListener('mouseup', () => pressedDocuments.delete(doc))
 }

@@ -24,20 +24,23 @@ import { getSentenceViewportRect } from './sentenceRect'
 /** From the bottom of a line to the middle of the handle that hangs from it, in the chapter's pixels. */
 const HANDLE_DISTANCE = 24
 
-/** Reports a word or a selection to the app; without a range the document's own selection. */
+/**
+ * Reports a word or a selection to the app; without a range the document's own selection. Returns the
+ * CFI of what it has reported.
+ */
 export function handleSelection(
   view: View,
   doc: Document,
   index: number,
   range = getSelectionRange(doc.getSelection()),
   source: SelectionSource = 'tap',
-): void {
+): string | undefined {
   const text = withoutSoftHyphens(range?.toString() ?? '')
-  if (!range || !text) return
+  if (!range || !text) return undefined
   const selection = {
     index,
     lang: 'en-US',
-    cfi: view.getCFI(index, rangeInChapter(range)),
+    cfi: selectionCfi(view, index, range),
     pos: { ...getPosition(range), ...handleAnchors(range) },
     sentenceRect: getSentenceViewportRect(range, view),
     text,
@@ -50,6 +53,11 @@ export function handleSelection(
   page.cardVisible = true
   sendToHost('onSelectionEnd', selection)
   if (source === 'tap') page.view?.deselect()
+  return selection.cfi
+}
+
+export function selectionCfi(view: View, index: number, range: Range): string {
+  return view.getCFI(index, rangeInChapter(range))
 }
 
 /** The first range of a selection, if it holds anything. */

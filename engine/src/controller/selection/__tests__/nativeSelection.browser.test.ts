@@ -3,7 +3,7 @@ import { buildEpub } from '../../../../../tests/fixtures/epub'
 import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
 import { inputPlace, tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
 import { getScrollContainer } from '../scrollLock'
-import { findText, type Point, placeOf } from './textOnPage'
+import { findText, type Point, placeOf, textAtRest } from './textOnPage'
 
 const body = Array.from(
   { length: 60 },
@@ -60,8 +60,11 @@ test.each([
     text: 'P1w2 P1w3 P1w4',
     source: 'drag',
   })
-  // What the app has been told of stays up to date.
+  // The bar of the former words goes at once.
   select(reader, 'P1w2', 'P1w5')
+  await reader.next('onSelectionCleared')
+  expect(reader.all('onSelectionEnd')).toHaveLength(1)
+  reader.send('setCardVisible', false)
   expect((await reader.next('onSelectionEnd')).text).toBe('P1w2 P1w3 P1w4 P1w5')
   reader.send('clearSelection')
   await reader.next('onSelectionCleared')
@@ -74,7 +77,28 @@ test.each([
   await rest(800)
   await reader.caughtUp()
   expect(texts(reader).includes('P2w2')).toBe(underCard)
+  expect(reader.all('onSelectionCleared')).toHaveLength(2)
+})
+
+test('a mouse that selects in another chapter ends the former selection at once', async () => {
+  await pretend('Win32')
+  const chapters = ['ferry', 'kettle'].map((word) => ({ title: word, body: `<p>One ${word}.</p>` }))
+  const reader = await openInFrame(new Blob([buildEpub({ chapters })]), {
+    style: { pageTurnStyle: 'scroll' },
+  })
+  await textAtRest(reader)
+  const former = select(reader, 'ferry', 'ferry')
+  expect((await reader.next('onSelectionEnd')).text).toBe('ferry')
+
+  const [x, y] = placeOf(reader, 'kettle')
+  await mouse('mousePressed', [x, y])
+  await reader.caughtUp()
   expect(reader.all('onSelectionCleared')).toHaveLength(1)
+  expect(former.toString()).toBe('')
+  reader.send('setCardVisible', false)
+  await mouse('mouseMoved', [x + 100, y])
+  expect((await reader.next('onSelectionEnd')).text).toMatch(/tle\.$/)
+  await mouse('mouseReleased', [x + 100, y])
 })
 
 test('a selection stays when the words in it are marked', async () => {
