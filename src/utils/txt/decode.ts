@@ -1,6 +1,6 @@
 import { FIRST_TXT_RULES, TXT_RULE_VERSION, type TxtRuleVersion } from './ruleVersion'
 
-type TxtEncoding = 'utf-8' | 'utf-16le' | 'utf-16be' | 'gb18030' | 'windows-1252'
+type TxtEncoding = 'utf-8' | 'utf-16le' | 'utf-16be' | 'gb18030' | 'big5' | 'windows-1252'
 
 interface TxtDecodeResult {
   /** With line feeds as line ends and without control characters. */
@@ -61,14 +61,19 @@ function decodeBytes(bytes: Uint8Array, ruleVersion: TxtRuleVersion): DecodedByt
   try {
     return { decoded: new TextDecoder('utf-8', { fatal: true }).decode(bytes), encoding: 'utf-8' }
   } catch {
-    const encoding = ruleVersion === FIRST_TXT_RULES ? 'windows-1252' : guessEncoding(bytes)
+    const encoding = guessEncoding(bytes, ruleVersion)
     return { decoded: new TextDecoder(encoding).decode(bytes), encoding, isMalformed: true }
   }
 }
 
-function guessEncoding(bytes: Uint8Array): TxtEncoding {
+function guessEncoding(bytes: Uint8Array, ruleVersion: TxtRuleVersion): TxtEncoding {
+  if (ruleVersion === FIRST_TXT_RULES) return 'windows-1252'
   if (isDamagedUtf8(bytes)) return 'utf-8'
-  return isChinese(bytes) ? 'gb18030' : 'windows-1252'
+  const simplified = ratePairs(bytes, rateGbPair)
+  const traditional = ruleVersion === 'txt-rules-2' ? 0 : ratePairs(bytes, rateBig5Pair)
+  // GB2312 text passes for Big5 at times, but never with twice the rating. A pair or two prove nothing.
+  if (traditional > 2 * Math.max(simplified, 1)) return 'big5'
+  return simplified > 0 ? 'gb18030' : 'windows-1252'
 }
 
 /** Most letters beyond ASCII are whole; in other encodings hardly any would be. */
@@ -80,23 +85,34 @@ function isDamagedUtf8(bytes: Uint8Array): boolean {
 }
 
 /**
- * Most pairs of bytes stand for punctuation or one of the 3,755 common characters, which GB2312 lists
- * first. Letters of other encodings make pairs that stand for rare characters.
+ * Above 0 when most pairs of bytes stand for punctuation or common characters. Letters of other
+ * encodings make pairs that stand for rare ones.
  */
-function isChinese(bytes: Uint8Array): boolean {
-  let common = 0
-  let others = 0
+function ratePairs(bytes: Uint8Array, rate: (lead: number, trail: number) => number): number {
+  let sum = 0
   for (let at = 0; at < bytes.length; at++) {
     const lead = bytes[at]!
     if (lead < 0x80) continue
     at++
-    const trail = bytes[at] ?? 0
-    const isCommon = (lead > 0xa0 && lead < 0xaa) || (lead > 0xaf && lead < 0xd8)
-    // With a digit it is half of a longer letter, which tells nothing.
-    if (trail > 0xa0 && isCommon) common++
-    else if (trail < 0x30 || trail > 0x39) others++
+    sum += rate(lead, bytes[at] ?? 0)
   }
-  return common > others
+  return sum
+}
+
+/** GB2312 lists the 3,755 common characters first. */
+function rateGbPair(lead: number, trail: number): number {
+  const isCommon = (lead > 0xa0 && lead < 0xaa) || (lead > 0xaf && lead < 0xd8)
+  if (trail > 0xa0 && isCommon) return 1
+  // With a digit it is half of a longer letter, which tells nothing.
+  return trail < 0x30 || trail > 0x39 ? -1 : 0
+}
+
+/** Big5 lists the 5,401 common characters first. */
+function rateBig5Pair(lead: number, trail: number): number {
+  const isShort = trail >= 0x40 && trail < 0x7f
+  if (lead < 0xa1 || lead > 0xc6 || (trail < 0xa1 && !isShort)) return -1
+  // Punctuation is much the same in GB2312, and an ASCII letter may follow a Western quotation mark.
+  return isShort || lead < 0xa4 ? 0 : 1
 }
 
 function sniffTextBom(bytes: Uint8Array): TxtEncoding | undefined {
