@@ -12,12 +12,13 @@ import {
 } from '../../db/database'
 import { createQueueOfAllTabs } from '../../utils/async'
 import { readBookImportMetadata } from './epubImport'
-import { rereadText } from './rereadText'
+import { type Rereading, rereadText } from './rereadText'
 
 type ImportOutcome =
   | { kind: 'saved'; bookId: number }
-  /** `book` is the stored duplicate as it was found; "reread" when its text has changed since. */
-  | { kind: 'restored' | 'reread' | 'inShelf' | 'inTrash'; bookId: number; book: Book }
+  /** `book` is the stored duplicate as it was found. */
+  | { kind: 'restored' | 'inTrash'; bookId: number; book: Book }
+  | { kind: 'inShelf'; bookId: number; book: Book; text: Rereading }
 
 interface ImportOptions {
   /**
@@ -48,9 +49,7 @@ export function importBook(
       return { kind: 'saved', bookId: book.id }
     }
     const found = { bookId: book.id, book }
-    if (!isTrashed(book)) {
-      return { kind: (await rereadText(book.id)) ? 'reread' : 'inShelf', ...found }
-    }
+    if (!isTrashed(book)) return { kind: 'inShelf', ...found, text: await rereadText(book.id) }
     if (trashed === 'leave') return { kind: 'inTrash', ...found }
     await restoreWithFile(book.id, book.fileDropped || trashed === 'replace' ? file : undefined)
     return { kind: 'restored', ...found }

@@ -12,19 +12,18 @@ import { safeCompareCfi } from '../../reader/cfi'
 import { TXT_RULE_VERSION, type TxtRuleVersion } from '../../utils/txt/ruleVersion'
 import { decodeBookText, parseTxtBook, type TxtChapter } from '../../utils/txt/txtChapters'
 
-/**
- * Reads a stored text by today's rules, which know more encodings and headings than former ones.
- * A text with marks or kept words stays as it is, since their places count its letters. Resolves
- * with whether it changed.
- */
-export async function rereadText(bookId: number): Promise<boolean> {
+/** "marked" is a text that stays as it is for its marks and kept words: their places count its letters. */
+export type Rereading = 'reread' | 'marked' | 'unchanged'
+
+/** Reads a stored text by today's rules, which know more encodings and headings than former ones. */
+export async function rereadText(bookId: number): Promise<Rereading> {
   const book = await db.books.get(bookId)
-  if (!book || bookFormatOf(book) !== 'txt') return false
-  if (txtRuleVersionOf(book) === TXT_RULE_VERSION) return false
+  if (!book || bookFormatOf(book) !== 'txt') return 'unchanged'
+  if (txtRuleVersionOf(book) === TXT_RULE_VERSION) return 'unchanged'
   const bytes = await bookDataToArrayBuffer(book.data)
   const former = readText(book, bytes, txtRuleVersionOf(book)).chapters
   const { chapters, encoding } = readText(book, bytes, TXT_RULE_VERSION)
-  if (JSON.stringify(chapters) === JSON.stringify(former)) return false
+  if (JSON.stringify(chapters) === JSON.stringify(former)) return 'unchanged'
 
   const marks = [db.epubHighlights, db.epubBookmarks, db.stagedWords]
   const tables = [db.books, db.epubProgress, db.bookAnalysis, ...marks]
@@ -38,8 +37,9 @@ export async function rereadText(bookId: number): Promise<boolean> {
     await db.bookAnalysis.delete(bookId)
     return true
   })
-  if (isReread) dropBookCaches(bookId)
-  return isReread
+  if (!isReread) return 'marked'
+  dropBookCaches(bookId)
+  return 'reread'
 }
 
 function readText(book: Book, bytes: ArrayBuffer, ruleVersion: TxtRuleVersion) {

@@ -33,7 +33,6 @@ interface LocalImportRun {
 const COUNT_OF_OUTCOME = {
   saved: 'ok',
   restored: 'ok',
-  reread: 'ok',
   inShelf: 'skippedDup',
   inTrash: 'skippedTrash',
 } as const

@@ -4,11 +4,19 @@ import type { Book, BookFormat } from '../../db/database'
 import { clearPendingBook, onBookFile } from '../../platform/incomingFiles/fileBus'
 import { importBook, restoreWithFile } from '../import/importBook'
 import { importErrorMessage } from '../import/importErrors'
+import type { Rereading } from '../import/rereadText'
 
 /** A chosen file whose book lies in the trash. */
 interface TrashCollision {
   book: Book
   file: File
+}
+
+/** By what became of the text of a book that is on the shelf already. */
+const SHELF_NOTICES: Record<Rereading, string> = {
+  unchanged: '未重复导入',
+  reread: '文字已重新识别',
+  marked: '因有标注或摘录，文字保持原样',
 }
 
 const ERROR_MS = 5000
@@ -38,9 +46,8 @@ export function useShelfImport(importPdf: (file: File) => void) {
     try {
       const outcome = await importBook(file, format)
       if (outcome.kind === 'inTrash') setCollision({ book: outcome.book, file })
-      if (outcome.kind === 'inShelf' || outcome.kind === 'reread') {
-        const result = outcome.kind === 'reread' ? '文字已重新识别' : '未重复导入'
-        setImportNotice(`《${outcome.book.title}》已在书架中，${result}`)
+      if (outcome.kind === 'inShelf') {
+        setImportNotice(`《${outcome.book.title}》已在书架中，${SHELF_NOTICES[outcome.text]}`)
       }
     } catch (error) {
       setImportError(importErrorMessage(error))

@@ -64,8 +64,8 @@ test.each([
 
 test.each([
   ['is read anew at the same line', 'reread', 'epubcfi(/6/4!/4/4)', false],
-  ['stays as it is while it holds marks', 'inShelf', 'epubcfi(/6/2!/4/12/1:2)', true],
-])('a Chinese text that a former version garbled %s', async (_, kind, cfi, isMarked) => {
+  ['stays as it is while it holds marks', 'marked', 'epubcfi(/6/2!/4/12/1:2)', true],
+])('a Chinese text that a former version garbled %s', async (_, text, cfi, isMarked) => {
   // 第一章 中文 中文 第二章 中文
   const lines = ['b5dad2bbd5c2', 'd6d0cec4', 'd6d0cec4', 'b5dab6fed5c2', 'd6d0cec4']
   const bytes = Uint8Array.from(lines.join('0a').match(/../g)!, (byte) => Number.parseInt(byte, 16))
@@ -82,10 +82,11 @@ test.each([
   const mark = { bookId, cfiRange: '', text: '', note: '', color: '' }
   if (isMarked) await addHighlight(mark)
 
-  expect(await importBook(file, 'txt')).toMatchObject({ kind, bookId })
+  expect(await importBook(file, 'txt')).toMatchObject({ kind: 'inShelf', text, bookId })
   expect((await getBook(bookId))?.encoding).toBe(isMarked ? 'windows-1252' : 'gb18030')
   expect(await getEpubProgress(bookId)).toMatchObject({ cfi, percentage: 0.8 })
-  expect((await importBook(file, 'txt')).kind).toBe('inShelf')
+  const again = { text: isMarked ? 'marked' : 'unchanged' }
+  expect(await importBook(file, 'txt')).toMatchObject(again)
 })
 
 test('a cover that is no picture is left out', async () => {
