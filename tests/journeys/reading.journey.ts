@@ -195,6 +195,33 @@ test('a highlight is made, outlasts the page, changes its colour and goes', asyn
   await expect.poll(highlights).toEqual([])
 })
 
+test('words that have just been let go are not highlighted', async ({ page }) => {
+  await startReading(page, 'txt', PAGES)
+  await dragOver(page, 'P1x02', 'keeper')
+  const bar = (await button(page, '划线').boundingBox())!
+  const { left, right, y } = await wordBox(page, 'P1x04', 'melancholy')
+  const browser = await page.context().newCDPSession(page)
+  const mouse = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', x: number, y: number) =>
+    browser.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 })
+  await page.mouse.move(left + 1, y)
+  // A busy page gets the click ahead of what the drag has set off.
+  await Promise.all([
+    page.evaluate(() => {
+      for (const end = performance.now() + 500; performance.now() < end; );
+    }),
+    mouse('mousePressed', left + 1, y),
+    mouse('mouseMoved', right - 1, y),
+    mouse('mouseReleased', right - 1, y),
+    mouse('mousePressed', bar.x + 9, bar.y + 9),
+    mouse('mouseReleased', bar.x + 9, bar.y + 9),
+  ])
+  await dragOver(page, 'P1x04', 'melancholy')
+  await button(page, '划线').click()
+  await expect
+    .poll(() => readRecords<EpubHighlight>(page, 'epubHighlights'))
+    .toMatchObject([{ text: 'melancholy' }])
+})
+
 test('the contents lead to a chapter, and a bookmark leads back', async ({ page }) => {
   await startReading(page, 'epub', PAGES)
   await turnPage(page)
