@@ -4,6 +4,7 @@ import { splitSentences } from '../../ai/grammar/splitSentences'
 import { useGrammarAnalysis } from '../../ai/grammar/useGrammarAnalysis'
 import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
 import { useAiWordAnalysis } from '../../ai/parse/useAiWordAnalysis'
+import { getSession } from '../../platform/account/session'
 import { aiLegsForSelection, type LookupPanelConfig } from '../panel/config/lookupPanelConfig'
 import type { LookupAnalysis } from '../panel/lookupRecords'
 import type { ShownEntry } from './shownEntry'
@@ -47,7 +48,7 @@ export function useLookupAnalysis(options: AnalysisOptions): LookupAnalysis {
     asksByItself && isUnanswered && (isDictionaryLoading || ai.loading || ai.canRequest)
   const grammar = useGrammar(selected, nonce)
   return {
-    ai: { ...ai, shown: showsAi, asksByItself, autoPending },
+    ai: { ...ai, shown: showsAi, asksByItself, signedIn: getSession() !== null, autoPending },
     phrases,
     grammar: config.grammarVisible ? grammar : null,
   }

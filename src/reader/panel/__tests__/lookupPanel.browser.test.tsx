@@ -1,4 +1,5 @@
 import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
@@ -9,12 +10,12 @@ import { useGrammarAnalysis } from '../../../ai/grammar/useGrammarAnalysis'
 import { resetAiFailures } from '../../../ai/parse/aiCooldown'
 import { useAiWordAnalysis } from '../../../ai/parse/useAiWordAnalysis'
 import { type Book, db } from '../../../db/database'
-import { clearSession, saveSession } from '../../../platform/account/session'
+import { clearSession, getSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
-import { lookupWord } from '../../../dictionary/dictionaryClient'
+import { ensureDictReady, lookupWord } from '../../../dictionary/dictionaryClient'
 import { shownEntryOf } from '../../lookup/shownEntry'
 import { LookupPanel } from '../LookupPanel'
-import { useDictionaryMeaning } from '../useDictionaryMeaning'
+import { lookUpAhead, useDictionaryMeaning } from '../useDictionaryMeaning'
 
 vi.mock('../../../dictionary/dictionaryClient', { spy: true })
 
@@ -54,7 +55,13 @@ function Lookup({ word, sentence }: { word: string; sentence: string }) {
         card: null,
       }}
       analysis={{
-        ai: { ...ai, shown: true, asksByItself: true, autoPending: !ai.result && !ai.error },
+        ai: {
+          ...ai,
+          shown: true,
+          asksByItself: true,
+          signedIn: getSession() !== null,
+          autoPending: !ai.result && !ai.error,
+        },
         phrases: [],
         grammar: { ...grammar, sentence, onRequest: grammar.request, onRetry: grammar.retry },
       }}
@@ -122,14 +129,28 @@ test('an explanation is asked for once for each account, and every lookup is cou
   })
 })
 
-test('the dictionary answers when the AI fails or wants a sign-in', async () => {
+test('the dictionary answers when the AI fails', async () => {
   lookUp('river', `The river ${MODEL_TROUBLE.fails}.`)
   await shows('AI 上游请求失败，请重试')
   await shows('河')
+})
+
+test('signed out, the dictionary answers at once, and the AI wants a sign-in', async () => {
   await clearSession()
-  lookUp('apple', 'An apple.')
+  const { fetch } = window
+  let connect = () => {}
+  const network = new Promise<void>((resolve) => {
+    connect = resolve
+  })
+  vi.spyOn(window, 'fetch').mockImplementation((...request) =>
+    network.then(() => fetch(...request)),
+  )
+  await ensureDictReady()
+  await lookUpAhead('river')
+  flushSync(() => lookUp('river', 'A river.'))
+  expect(screen.textContent).toContain('河')
+  connect()
   await shows('该功能需要登录后使用')
-  await shows('苹果')
 })
 
 test('a word that could not be looked up is not called missing, and can be tried again', async () => {
