@@ -113,6 +113,8 @@ export interface Events {
   /** Sent two frames after a change of style has reached the page. */
   onStyleApplied: { backgroundColor: string; pageTurnStyle: PageTurnStyle | null }
 
+  /** A word that is being looked up; `onSelectionEnd` follows once its surroundings are measured. */
+  onWordTap: { text: string }
   onSelectionEnd: ReaderSelection
   onSelectionCleared: undefined
   onAnnotationClick: AnnotationClickData
@@ -209,6 +211,7 @@ export const MSG: MessageTable = {
   ON_TTS_SENTENCE: 'onTtsSentence',
   ON_TTS_SENTENCE_LIST: 'onTtsSentenceList',
   ON_VISIBLE_TEXT: 'onVisibleText',
+  ON_WORD_TAP: 'onWordTap',
   PREV_PAGE: 'prevPage',
   READER_READY: 'readerReady',
   REMOVE_BOOKMARK: 'removeBookmark',

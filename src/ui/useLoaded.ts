@@ -1,23 +1,26 @@
 import { useCallback, useEffect, useState } from 'react'
 
 /**
- * What `load` resolves with, undefined until then. Another `load` starts anew, so it must keep its
+ * What `load` resolves with, `known` until then. Another `load` starts anew, so it must keep its
  * identity between renders; its signal tells that the result is no longer wanted.
  */
 export function useLoaded<Value>(
   load: (signal: AbortSignal) => Promise<Value>,
   /** Names the caller in the log. */
   tag: string,
-  /** Whether the value of a former `load` stays until the next one is there. */
-  { keepValue = false } = {},
+  {
+    /** Whether the value of a former `load` stays until the next one is there. */
+    keepValue = false,
+    known,
+  }: { keepValue?: boolean; known?: Value } = {},
 ) {
   const [request, setRequest] = useState({ load })
-  const [value, setValue] = useState<Value>()
+  const [value, setValue] = useState(known)
   const [failed, setFailed] = useState(false)
   if (request.load !== load) {
     setRequest({ load })
     setFailed(false)
-    if (!keepValue) setValue(undefined)
+    if (!keepValue) setValue(known)
   }
 
   useEffect(() => {

@@ -1,4 +1,5 @@
 import type { DocumentTouch } from '../shared/renderer'
+import { withoutSoftHyphens } from '../shared/text/softHyphens'
 import type { View, ViewEvents } from '../view'
 import { getWordRangeAtPoint } from '../word-range'
 import { underlineWord } from './annotations/lookupHighlight'
@@ -41,7 +42,10 @@ export function onClickView(view: View, { x, y, index }: ViewEvents['click-view'
 function lookUp(doc: Document, word: Range, report: () => void): void {
   // A second tap must find the card open, however soon it comes.
   page.cardVisible = true
-  if (page.looksUpTaps) underlineWord(doc, word)
+  if (page.looksUpTaps) {
+    sendToHost('onWordTap', { text: withoutSoftHyphens(word.toString()) })
+    underlineWord(doc, word)
+  }
   const reportOnce = () => {
     if (pendingReport !== reportOnce) return
     pendingReport = undefined

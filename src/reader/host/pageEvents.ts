@@ -21,6 +21,7 @@ export interface ReaderBridgeCallbacks {
   onStyleApplied?: (backgroundColor: string, pageTurnStyle: PageTurnStyle | null) => void
   /** As fractions of the frame's window. */
   onClick?: (x: number, y: number) => void
+  onWordTap?: (text: string) => void
   onSelectionEnd?: (selection: ReaderSelection) => void
   onSelectionCleared?: () => void
   onAnnotationClick?: (data: AnnotationClickData) => void
@@ -56,6 +57,7 @@ const DISPATCHERS: Dispatchers = {
   onStyleApplied: (to, data) =>
     text(data?.backgroundColor) && to.onStyleApplied?.(data.backgroundColor, data.pageTurnStyle),
   onClick: (to, point) => point && to.onClick?.(point.x, point.y),
+  onWordTap: (to, data) => to.onWordTap?.(text(data?.text)),
   onSelectionEnd: (to, selection) => selection && to.onSelectionEnd?.(selection),
   onSelectionCleared: (to) => to.onSelectionCleared?.(),
   onAnnotationClick: (to, data) => data && to.onAnnotationClick?.(data),

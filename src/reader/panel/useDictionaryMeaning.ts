@@ -1,6 +1,11 @@
 import { useCallback, useEffect, useEffectEvent, useMemo } from 'react'
 import { recordWordLookup } from '../../db/database'
-import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
+import {
+  type DictLookupResult,
+  ensureDictReady,
+  isDictReady,
+  lookupWord,
+} from '../../dictionary/dictionaryClient'
 import { firstSelectedWord } from '../../dictionary/glossLines'
 import { type WordMeaning, wordMeaning } from '../../dictionary/wordMeaning'
 import { useLoaded } from '../../ui/useLoaded'
@@ -11,6 +16,19 @@ interface DictionaryAnswer {
   meaning: WordMeaning | null
   /** Given when the dictionary could not answer. */
   retry?: () => void
+}
+
+/** The answer for the word that was tapped last. */
+let ahead: { key: string; answer?: DictLookupResult } | undefined
+
+/** Asks for a word that will soon be selected, so that its meaning can be shown at once. */
+export async function lookUpAhead(text: string): Promise<void> {
+  const key = keyOf(text)
+  if (!key || !isDictReady()) return
+  const asked: typeof ahead = { key }
+  ahead = asked
+  const answer = await lookupWord(key)
+  if (!answer.failed) asked.answer = answer
 }
 
 /**
@@ -24,17 +42,18 @@ export function useDictionaryMeaning(
   enabled = true,
   force = false,
 ): DictionaryAnswer {
-  const selection = enabled || force ? (word ?? '') : ''
-  const key = /\s/.test(selection.trim()) ? '' : firstSelectedWord(selection)
+  const key = enabled || force ? keyOf(word ?? '') : ''
+  const known = ahead?.key === key ? ahead.answer : undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: either of them asks for a lookup of its own
   const lookUp = useCallback(
     async (signal: AbortSignal) => {
+      if (known) return known
       if (key && !isDictReady()) await ensureDictReady()
       return key && !signal.aborted ? lookupWord(key) : undefined
     },
     [key, nonce, enabled],
   )
-  const { value: result, setValue, retry } = useLoaded(lookUp, 'dictionaryLookup')
+  const { value: result, setValue, retry } = useLoaded(lookUp, 'dictionaryLookup', { known })
   const meaning = useMemo(() => (result ? wordMeaning(key, result) : null), [result, key])
 
   const countLookup = useEffectEvent(() => {
@@ -58,4 +77,9 @@ export function useDictionaryMeaning(
       retry()
     },
   }
+}
+
+/** Phrases have no entry. */
+function keyOf(selection: string): string {
+  return /\s/.test(selection.trim()) ? '' : firstSelectedWord(selection)
 }

@@ -22,6 +22,7 @@ import { useReturnJump } from '../lookup/useReturnJump'
 import { useSelection } from '../lookup/useSelection'
 import { useBookmarks } from '../marks/useBookmarks'
 import { usePageMarks } from '../marks/usePageMarks'
+import { lookUpAhead } from '../panel/useDictionaryMeaning'
 import { BackToContextBanner, BookmarkRibbon, ReturnButton, WebDimmer } from './pageOverlays'
 import { useReaderToast } from './readerToast'
 import { useAppliedStyle } from './useAppliedStyle'
@@ -100,6 +101,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   const ownCallbacks: ReaderBridgeCallbacks = {
     onStyleApplied: applied.onStyleApplied,
     onRelocated: returnJump.onRelocated,
+    onWordTap: lookUpAhead,
     onTtsSentence: listening.loop.onSentence,
     onTtsSentenceList: listening.loop.onSentenceList,
     onTtsPrepare: listening.loop.onTtsPrepare,
