@@ -128,7 +128,7 @@ async function lookUp(page: Page, word: string): Promise<Lookup> {
     ])
     return { times }
   })
-  await page.mouse.click(x, y)
+  await page.touchscreen.tap(x, y)
   const [tapped, sign, meaning] = await lookup.evaluate(({ times }) => times)
   await page.locator('[data-hole-overlay]').click({ position: { x: 4, y: 4 } })
   await page.waitForTimeout(FADE_MS)

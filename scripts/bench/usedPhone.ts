@@ -26,7 +26,11 @@ export const NOVELS = Array.from({ length: 10 }, (_, at) => ({
 
 /** The built site after a year of use, on a processor of full speed and with all its code loaded. */
 export async function openUsedSite(browser: Browser, url: string): Promise<Page> {
-  const page = await browser.newPage({ baseURL: url, viewport: { width: 390, height: 844 } })
+  const page = await browser.newPage({
+    baseURL: url,
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  })
   // The script runner wraps named functions, also those that are sent into the page.
   await page.addInitScript('window.__name = (target) => target')
   await openWithRecords(page, '/', yearOfUse(Date.now()))
