@@ -38,7 +38,7 @@ const PHASE1_WORDS = 16
 
 export async function loadLabData(): Promise<LabData> {
   const [table, examTags] = await Promise.all([loadCocaFrequency(), loadVocabTestExamTags()])
-  return { table, index: buildTierIndex(table, examTags) }
+  return { table, index: await buildTierIndex(table, examTags) }
 }
 
 export function startLabQuiz(data: LabData): LabStep {

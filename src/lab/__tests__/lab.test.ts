@@ -9,7 +9,7 @@ import { estimateRobustBoundary } from '../robustBoundary'
 
 /** A hundred words in each tier, such as "cet4-17". */
 const words = TIER_IDS.flatMap((id) => Array.from({ length: 100 }, (_, i) => `${id}-${i}`))
-const index = buildTierIndex(
+const index = await buildTierIndex(
   tableOf(Object.fromEntries(words.map((word, i) => [word, 5000 + i]))),
   Object.fromEntries(words.map((word) => [word, word.split('-')[0]!])),
 )

@@ -1,7 +1,7 @@
 import type { TierWordEntry } from '../../../engine/src/protocol'
 import { lemmaCandidates } from '../../dictionary/lemmaCandidates'
 import { singleFlight } from '../../utils/async'
-import { yieldToMain } from '../../utils/yieldToMain'
+import { createTimeSlicer, yieldToMain } from '../../utils/yieldToMain'
 import { loadCocaFrequency } from '../../vocab/cocaFrequency'
 import { rankedWords } from '../../vocab/rankedWords'
 import {
@@ -50,7 +50,7 @@ const loadReaderTierIndex = singleFlight(async () => {
   // Sorted in a task of its own; the index finds the list cached.
   rankedWords(table)
   await yieldToMain()
-  tierIndex = buildTierIndex(table, examTags)
+  tierIndex = await buildTierIndex(table, examTags)
   await yieldToMain()
   return tierIndex
 })
@@ -59,18 +59,19 @@ export async function loadTierTable(tiers: readonly number[], fade: boolean): Pr
   return buildTierTable(await loadReaderTierIndex(), tiers, fade)
 }
 
-export function buildTierTable(
+export async function buildTierTable(
   index: TierIndex,
   tiers: readonly number[],
   fade: boolean,
-): TierTable {
-  const words = collectWordwiseWords(index, tiers, fade)
+): Promise<TierTable> {
+  const words = await collectWordwiseWords(index, tiers, fade)
   const byWord = new Map(words.map((entry) => [entry.word, entry]))
   return { words, variantsFor: (tokens) => tierVariantsForTokens(tokens, byWord) }
 }
 
 /** Simple words are faded, or with `fade` off left out. */
-function collectWordwiseWords(index: TierIndex, tiers: readonly number[], fade: boolean) {
+async function collectWordwiseWords(index: TierIndex, tiers: readonly number[], fade: boolean) {
+  const pause = createTimeSlicer()
   const rankOf = (word: string) => index.byWord.get(word)?.cocaRank ?? Number.POSITIVE_INFINITY
   const isFrequent = (word: string) => rankOf(word) <= SIMPLE_RANK
   const isSimple = (word: string, tier: number) => {
@@ -82,6 +83,7 @@ function collectWordwiseWords(index: TierIndex, tiers: readonly number[], fade: 
   const entries: TierWordEntry[] = []
   for (const tier of tiers) {
     for (const word of index.wordsByTier[tier] ?? []) {
+      await pause()
       if (WORDWISE_STOP_WORDS.has(word)) continue
       if (isSimple(word, tier)) {
         if (fade) entries.push({ word, tier, faded: true })

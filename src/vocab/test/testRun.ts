@@ -40,7 +40,7 @@ export async function loadTestKit(): Promise<TestKit> {
       return new Set<string>()
     }),
   ])
-  const index = buildTierIndex(table, examTags)
+  const index = await buildTierIndex(table, examTags)
   return { table, index, engine: createTierTestEngine(index, table, { extraRealWords }) }
 }
 

@@ -1,3 +1,4 @@
+import { createTimeSlicer } from '../../utils/yieldToMain'
 import type { CocaFrequencyTable } from '../cocaFrequency'
 import { rankedWords } from '../rankedWords'
 
@@ -44,11 +45,12 @@ const BASE_RANK_CUT = 3000
 const BEYOND_SEGMENT_CUTS = [20_000, 30_000] as const
 
 /** A word belongs to the lowest exam that lists it; without one, its rank decides. */
-export function buildTierIndex(
+export async function buildTierIndex(
   table: CocaFrequencyTable,
   examTags: ExamTags,
   baseRankCut = BASE_RANK_CUT,
-): TierIndex {
+): Promise<TierIndex> {
+  const pause = createTimeSlicer()
   const tiers: TierWord[][] = TIER_IDS.map(() => [])
   const byWord = new Map<string, TierWord>()
   for (const { word, rank } of rankedWords(table)) {
@@ -56,14 +58,17 @@ export function buildTierIndex(
     const entry = { word, cocaRank: rank, tier, pos: 0 }
     tiers[tier]!.push(entry)
     byWord.set(word, entry)
+    await pause()
   }
   for (const entries of tiers) {
     for (const [place, entry] of entries.entries()) entry.pos = place / (entries.length - 1 || 1)
+    await pause()
   }
   const beyondSegments: string[][] = [[], [], []]
   for (const { word, cocaRank } of tiers[BEYOND_TIER]!) {
     beyondSegments[beyondSegmentOf(cocaRank)]!.push(word)
   }
+  await pause()
   return {
     byWord,
     counts: tiers.map((entries) => entries.length),

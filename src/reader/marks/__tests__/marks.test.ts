@@ -35,16 +35,16 @@ test('a range has one highlight, and deleting it leaves no twin behind', async (
   expect(await getHighlights(1)).toEqual([])
 })
 
-test('the tier table fades simple words, and inflected forms take after their lemma', () => {
+test('the tier table fades simple words, and inflected forms take after their lemma', async () => {
   const ranks = { the: 1, state: 137, walk: 300, speak: 335, dog: 753, glimmer: 9000 }
   const rare = { spoke: 13_761, dogged: 19_046, stately: 19_500, abeyance: 31_000 }
-  const index = buildTierIndex(
+  const index = await buildTierIndex(
     Object.fromEntries(
       Object.entries({ ...ranks, ...rare }).map(([word, r]) => [word, { r, d: '' }]),
     ),
     { the: 'cet4', walk: 'cet4', glimmer: 'gre', spoke: 'gre', dogged: 'gre', stately: 'gre' },
   )
-  const table = buildTierTable(index, [1, 6, 7], true)
+  const table = await buildTierTable(index, [1, 6, 7], true)
   expect(table.words).toEqual([
     { word: 'walk', tier: 1, faded: true },
     { word: 'glimmer', tier: 6 },
@@ -56,7 +56,7 @@ test('the tier table fades simple words, and inflected forms take after their le
   expect(table.variantsFor(['Walking', 'walking', 'walk', 'ships'])).toEqual([
     { word: 'walking', tier: 1, faded: true },
   ])
-  expect(buildTierTable(index, [1], false).words).toEqual([])
+  expect((await buildTierTable(index, [1], false)).words).toEqual([])
 })
 
 test('a gloss is asked for again after a failure, but not after a miss', async () => {

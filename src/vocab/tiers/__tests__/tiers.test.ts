@@ -13,14 +13,18 @@ const table = madeUpTable(31_000)
 const tags = Object.keys(table)
   .slice(0, 7000)
   .map((word, i) => [word, EXAM_TAG_TIERS[Math.floor(i / 1000)]])
-const index = buildTierIndex(table, Object.fromEntries(tags))
+const index = await buildTierIndex(table, Object.fromEntries(tags))
 
 const answersOf = (levelByRank: Record<number, number>) =>
   new Map(Object.entries(levelByRank).map(([rank, level]) => [wordOfRank(Number(rank)), level]))
 
-test('a word belongs to its lowest exam, and without one its rank decides', () => {
+test('a word belongs to its lowest exam, and without one its rank decides', async () => {
   const ranks = { rare: 30_000, mid: 20_000, constructor: 3001, odd: 3000, both: 9, broken: 0 }
-  const built = buildTierIndex(tableOf(ranks), { both: 'gre  cet4', odd: 'sat', absent: 'gre' })
+  const built = await buildTierIndex(tableOf(ranks), {
+    both: 'gre  cet4',
+    odd: 'sat',
+    absent: 'gre',
+  })
   expect(built.counts).toEqual([1, 1, 0, 0, 0, 0, 0, 3])
   expect(built.beyondSegments).toEqual([['constructor'], ['mid'], ['rare']])
   expect(['both', 'mid', 'rare'].map((word) => built.byWord.get(word)?.pos)).toEqual([0, 0.5, 1])
