@@ -1,7 +1,7 @@
 export type HeadwordScript = 'cjk' | 'latin' | 'mixed' | 'unknown'
 
-/** For browsers that let neither pages nor workers write files. */
-export const STORAGE_UNSUPPORTED = '这个浏览器不能保存词典，请更新后再试'
+/** For browsers that let neither pages nor workers write files, as some do in private windows only. */
+export const STORAGE_UNSUPPORTED = '这里不能保存词典，请更新浏览器，或换用普通窗口（非无痕）'
 
 /** The message of the error about a file whose records need a pass code; screens word it anew. */
 export const LOCKED_FILE = ' user identification is needed to read encrypted file'
