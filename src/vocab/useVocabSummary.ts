@@ -1,4 +1,4 @@
-import { useLiveStoreQuery } from '../platform/useLiveStoreQuery'
+import { useVocabCount } from './useVocabCount'
 import { EMPTY_PROFILE, type VocabProfile, vocabProfileCache } from './vocabProfile'
 import { readVocabTestLatest } from './vocabTestRecord'
 
@@ -11,7 +11,7 @@ const { getFresh, getLatest, peek } = vocabProfileCache
  * starts is not `settled`: it gets the last count, if there is one, and the new one later.
  */
 export function useVocabSummary(enabled: boolean, settled: boolean): VocabSummary | null {
-  return useLiveStoreQuery(
+  return useVocabCount(
     async () => {
       if (!enabled) return peek()
       // The home waits for this figure, so without a count it gets the test's estimate.

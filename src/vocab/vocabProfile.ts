@@ -13,7 +13,7 @@ export interface VocabProfile extends VocabularyCounts {
   credibility: number
 }
 
-const COOLDOWN_MS = 30_000
+export const COOLDOWN_MS = 30_000
 const PREFETCH_SKIP_TTL_MS = 60_000
 
 export const EMPTY_PROFILE: VocabProfile = {

@@ -7,6 +7,7 @@ import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { openWithRecords } from './steps/start'
+import { rate } from './steps/study'
 import { answerAll, answerWord } from './steps/vocabulary'
 
 const TESTED = {
@@ -72,7 +73,8 @@ test('test, profile, spot check, change log and home agree, also after a second 
   expect(batches.map(({ source }) => source)).toEqual(['mle_test', 'spot_check', 'mle_test'])
 })
 
-test('studying and reading move the total', async ({ page }) => {
+/** One card, which the next good rating shows to be mastered. */
+function nearlyMastered() {
   const interval = 90 * SEC_PER_DAY
   const card = makeCard({
     id: 1,
@@ -86,12 +88,32 @@ test('studying and reading move the total', async ({ page }) => {
     nextReviewAt: Date.now() - 1000,
   })
   const decks = [{ id: 1, name: 'Whales', source: 'book', description: '', createdAt: 1 }]
-  await openWithRecords(page, '/vocabulary-profile', { settings: [TESTED], decks, cards: [card] })
+  return { settings: [TESTED], decks, cards: [card] }
+}
+
+test('the open home soon shows the words of a short study, also in another tab', async ({
+  page,
+  context,
+}) => {
+  await context.clock.install()
+  await openWithRecords(page, '/', nearlyMastered())
+  const total = (tab: Page) => button(tab, '查看词汇量档案')
+  await expect(total(page)).toContainText('3,000')
+  await page.clock.runFor(2000)
+  const other = await context.newPage()
+  await other.goto('/#/study')
+  await rate(other, '简单')
+  await other.getByText('当前牌组已无待复习卡片').waitFor()
+  await page.clock.fastForward(60_000)
+  await expect(total(page)).toContainText('3,001')
+})
+
+test('studying and reading move the total', async ({ page }) => {
+  await openWithRecords(page, '/vocabulary-profile', nearlyMastered())
   await expect(page.locator('.vprofile-total')).toHaveText('3,000')
 
   await page.goto('/#/study')
-  await page.getByText(/轻触屏幕查看/).click()
-  await page.getByRole('button', { name: '简单' }).click()
+  await rate(page, '简单')
   await page.getByText('当前牌组已无待复习卡片').waitFor()
   const unit = { bookId: 1, sectionHref: 'one', lemmas: ['squall', 'mast'], visibleAt: Date.now() }
   await putRecords(page, {

@@ -55,8 +55,9 @@ export function createPrefetchValueCache<Value extends object>({
 
   onBackupRestored(() => removeCachedJson(storageKey))
 
+  // Either way: a clock set back must not keep the value until it has caught up.
   const isCoolingDown = ({ computedAt, snapshotRef }: Result<Value>) =>
-    Date.now() - computedAt < cooldownMs && !(snapshotRef && isOutdated?.(snapshotRef))
+    Math.abs(Date.now() - computedAt) < cooldownMs && !(snapshotRef && isOutdated?.(snapshotRef))
 
   async function getFresh(): Promise<Value> {
     const test = await readVocabTestLatest()

@@ -9,6 +9,7 @@ import { Button } from '../../ui/controls/Button'
 import { StateMessage } from '../../ui/controls/StateMessage'
 import { Icon } from '../../ui/icons/Icon'
 import { VocabProfileSkeleton } from '../../ui/skeletons/vocabulary'
+import { useVocabCount } from '../useVocabCount'
 import { VocabPage } from '../VocabPage'
 import { type VocabProfile, vocabProfileCache } from '../vocabProfile'
 import { SpotCheckModeDialog } from './SpotCheckModeDialog'
@@ -20,7 +21,7 @@ import './vocabularyProfile.css'
 export function VocabularyProfilePage() {
   const [attempt, setAttempt] = useState(0)
   const latest = useLiveStoreQuery(readLatestProfile, [], peekBaselineProfile())
-  const counted = useLiveStoreQuery(countProfile, [attempt], null)
+  const counted = useVocabCount(countProfile, [attempt], null)
   const profile = counted ?? latest
   const [isChoosingMode, setChoosingMode] = useState(false)
   useHardwareBack(ROUTES.flashcardHome)
