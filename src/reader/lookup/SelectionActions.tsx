@@ -31,9 +31,11 @@ export function SelectionActions({
 
   const addHighlight = ({ cfi, text }: SelectedText) =>
     cfi &&
-    highlights
-      .add(cfi, text, settings.highlightColor)
-      .then(() => withDragged(close), logFailure('addHighlight'))
+    highlights.add(cfi, text, settings.highlightColor).then(
+      // While a busy device stores it, the user may have selected other words.
+      () => withDragged((current) => current.cfi === cfi && close()),
+      logFailure('addHighlight'),
+    )
 
   if (selection.phase === 'dragged') {
     const { cfi, text, pos } = selection.selected
