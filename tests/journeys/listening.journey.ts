@@ -5,7 +5,7 @@ import { putRecords, readRecords } from '../fixtures/storedRecords'
 import { importBook } from './steps/bookshelf'
 import { button } from './steps/locators'
 import { signIn } from './steps/lookup'
-import { bookIsShown, leaveBook, showControls } from './steps/reading'
+import { bookIsShown, dragOver, leaveBook, showControls } from './steps/reading'
 
 const TITLE = 'Four Lines'
 const SENTENCES = ['The sea was calm.', 'A gull cried.', 'Night came down.', 'The lamp was lit.']
@@ -101,6 +101,24 @@ test('the panel steps, saves a sentence and changes the voice; listening goes on
   await button(page, '停止朗读').click()
   await button(page, '关闭续播').click()
   await expect(page.locator('[data-tts-resume]')).toBeHidden()
+})
+
+test('listening stays paused while other words are selected', async ({ page }) => {
+  await page.addInitScript(() => {
+    HTMLMediaElement.prototype.play = async () => {
+      document.body.append(document.createComment('played'))
+    }
+  })
+  const timesPlayed = async () => (await page.content()).match(/<!--played-->/g)?.length
+  await signInToListen(page)
+  await expect.poll(timesPlayed).toBe(1)
+  for (const word of ['sea', 'calm', 'gull']) {
+    await dragOver(page, 'sea', word)
+    await button(page, '划线').waitFor()
+  }
+  expect(await timesPlayed()).toBe(1)
+  await page.keyboard.press('Escape')
+  await expect.poll(timesPlayed).toBe(2)
 })
 
 test('on a phone a voice model is downloaded, checked and deleted', async ({ page }) => {

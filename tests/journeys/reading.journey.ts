@@ -8,6 +8,7 @@ import {
   bookIsShown,
   clickWord,
   countInChapters,
+  dragOver,
   leaveBook,
   openFromShelf,
   pressTurnKey,
@@ -21,16 +22,6 @@ import {
 const PAGES = { epub_reading_mode: 'paginated' }
 
 const firstLabel = async (page: Page) => (await visibleLabels(page))[0]!
-
-async function dragOver(page: Page, label: string, word: string): Promise<void> {
-  // What lies over the text gives way to a mouse once it moves.
-  await page.mouse.move(200, 780)
-  const { left, right, y } = await wordBox(page, label, word)
-  await page.mouse.move(left + 1, y)
-  await page.mouse.down()
-  await page.mouse.move(right - 1, y, { steps: 4 })
-  await page.mouse.up()
-}
 
 for (const [kind, mode] of [
   ['epub', 'paginated'],

@@ -23,7 +23,8 @@ export interface SelectedText {
 
 /** What the user's last touch of the text has opened. */
 export type Selection =
-  | { phase: 'none' }
+  /** `isChanging` while the user may be selecting other words in place of those just let go. */
+  | { phase: 'none'; isChanging?: boolean }
   /** `nonce` tells a repeated lookup of one word from an unchanged one. */
   | { phase: 'lookup'; selected: SelectedText; nonce: number }
   | { phase: 'dragged'; selected: SelectedText }
@@ -49,6 +50,9 @@ interface SelectionOptions {
 
 /** The tap that closed a lookup can be reported once more, and must not open it again. */
 const LOOKUP_REOPEN_GUARD_MS = 400
+/** How long it takes to drag over other words; they are reported only once they rest. */
+const CHANGE_MS = 3000
+
 const NO_SELECTION: Selection = { phase: 'none' }
 
 /** Decides what taps and drags in the text open and close. */
@@ -109,7 +113,9 @@ export function useSelection(options: SelectionOptions): SelectionControl {
   /** The page has ended it already, and the user may be selecting anew: nothing there is cleared. */
   function onSelectionCleared(): void {
     if (latest.current.phase !== 'dragged') return
-    change(NO_SELECTION)
+    const changing: Selection = { phase: 'none', isChanging: true }
+    change(changing)
+    setTimeout(() => latest.current === changing && change(NO_SELECTION), CHANGE_MS)
     commands.setCardVisible(false)
   }
 
@@ -129,7 +135,7 @@ export function useSelection(options: SelectionOptions): SelectionControl {
       onSelectionEnd,
       onSelectionCleared,
       onAnnotationClick: (highlight) => open({ phase: 'highlight', highlight }),
-      onClick: () => (latest.current.phase === 'none' ? commands.setCardVisible(false) : close()),
+      onClick: () => (latest.current === NO_SELECTION ? commands.setCardVisible(false) : close()),
     },
   }
 }

@@ -57,7 +57,8 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
     locationCfi: progress.cfi,
     onOpen: chrome.hide,
   })
-  const { phase } = selecting.selection
+  const { selection } = selecting
+  const { phase } = selection
   const returnJump = useReturnJump({
     commands,
     locationCfi: progress.cfi,
@@ -83,7 +84,8 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
     bookTitle: book.meta.title,
     commands,
     ready: isReady,
-    lookupOpen: phase === 'lookup' || phase === 'dragged',
+    lookupOpen:
+      phase === 'lookup' || phase === 'dragged' || (phase === 'none' && !!selection.isChanging),
   })
   const back = useReaderBack({
     isReady,

@@ -174,6 +174,17 @@ export async function clickWord(page: Page, label: string, word: string): Promis
   await page.mouse.click(x, y)
 }
 
+/** Selects a word with the mouse. */
+export async function dragOver(page: Page, label: string, word: string): Promise<void> {
+  // What lies over the text gives way to a mouse once it moves.
+  await page.mouse.move(200, 780)
+  const { left, right, y } = await wordBox(page, label, word)
+  await page.mouse.move(left + 1, y)
+  await page.mouse.down()
+  await page.mouse.move(right - 1, y, { steps: 4 })
+  await page.mouse.up()
+}
+
 /** How many elements of the shown chapters match. */
 export function countInChapters(page: Page, selector: string): Promise<number> {
   return page.evaluate((selector) => {
