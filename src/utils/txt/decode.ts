@@ -99,8 +99,14 @@ function ratePairs(bytes: Uint8Array, rate: (lead: number, trail: number) => num
   return sum
 }
 
+/** Quotation marks in Big5, all there may be in an English book; accents that no text uses in GB2312. */
+function isBig5Quote(lead: number, trail: number): boolean {
+  return lead === 0xa1 && trail > 0xa4 && trail < 0xa9
+}
+
 /** GB2312 lists the 3,755 common characters first. */
 function rateGbPair(lead: number, trail: number): number {
+  if (isBig5Quote(lead, trail)) return -1
   const isCommon = (lead > 0xa0 && lead < 0xaa) || (lead > 0xaf && lead < 0xd8)
   if (trail > 0xa0 && isCommon) return 1
   // With a digit it is half of a longer letter, which tells nothing.
@@ -109,6 +115,7 @@ function rateGbPair(lead: number, trail: number): number {
 
 /** Big5 lists the 5,401 common characters first. */
 function rateBig5Pair(lead: number, trail: number): number {
+  if (isBig5Quote(lead, trail)) return 1
   const isShort = trail >= 0x40 && trail < 0x7f
   if (lead < 0xa1 || lead > 0xc6 || (trail < 0xa1 && !isShort)) return -1
   // Punctuation is much the same in GB2312, and an ASCII letter may follow a Western quotation mark.
