@@ -222,6 +222,18 @@ test('a text book keeps the rules by which its places were counted', async () =>
   }
 })
 
+test.each([
+  ['is read anew', [], 'gb18030'],
+  ['stays as its marks count it', [{ cfiRange: 'epubcfi(/6/2!/4/4)' }], undefined],
+])('a text that a former version garbled %s after a restore', async (_, marks, encoding) => {
+  const bookId = await addBook('a.txt', { data: new Blob([Uint8Array.of(0xd6, 0xd0, 0xce, 0xc4)]) })
+  await db.table('epubHighlights').bulkAdd(marks.map((mark) => ({ ...mark, bookId })))
+  const file = await exportFile()
+  await wipe()
+  await restore(file)
+  expect((await db.books.toArray())[0]?.encoding).toBe(encoding)
+})
+
 test('a restored book is on the shelf as soon as it is stored', async () => {
   for (const name of ['one.txt', 'two.txt']) await addBook(name)
   const file = await exportFile()

@@ -9,6 +9,7 @@ import {
 } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
 import { readPackCards } from '../../../decks/pack/importApkg'
+import { rereadText } from '../../../library/import/rereadText'
 import { errorMessage } from '../../../utils/errorMessage'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
 import type { BackupPackageEntry, BackupState } from '../backupFormat'
@@ -109,6 +110,10 @@ async function mergeBackup(
     { bookIdsByEntry, packCards, hadCards },
     report,
   )
+  // An old backup brings the rules back that garbled a text. Now its marks are known, which would forbid it.
+  for (const id of bookIdsByEntry.values()) {
+    await rereadText(id).catch((error) => console.error('[backupManager] reread failed:', error))
+  }
   // Where the device's own state of a card is newer, nothing names the files that came for it.
   if (media.newNames.size > 0) await deleteUnnamedFiles(media.newNames.values())
   return { ...counts, importedPackages, importedBooks: bookIdsByEntry.size, addedBooks }
