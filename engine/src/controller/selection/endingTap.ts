@@ -10,11 +10,12 @@ import { getSelectionRange } from './payload'
  */
 export function listenForEndingTap(doc: Document): void {
   let hadSelection = false
-  const press = ({ isPrimary, pointerType, button, shiftKey }: PointerEvent) => {
+  const press = ({ isPrimary, pointerType, button, shiftKey, ctrlKey }: PointerEvent) => {
     if (!isPrimary) return
     hadSelection = customSelection.active || selectedChapters().length > 0
     restoreClicks()
-    if (pointerType === 'mouse' && button === 0 && !shiftKey) endSelections()
+    // With Control a Mac opens the context menu, which copies what is selected.
+    if (pointerType === 'mouse' && button === 0 && !shiftKey && !ctrlKey) endSelections()
   }
   const click = (event: MouseEvent) => {
     const isOver = !customSelection.active && !getSelectionRange(doc.getSelection())

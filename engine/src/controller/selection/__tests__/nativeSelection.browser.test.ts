@@ -35,10 +35,16 @@ function select(reader: ReaderFrame, from: string, to: string): Selection {
   return selection
 }
 
+const CONTROL = 2
+
 /** A real mouse with its left button. */
-function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', point: Point) {
-  const place = inputPlace(point)
-  return tellBrowser('Input.dispatchMouseEvent', { type, ...place, button: 'left', clickCount: 1 })
+function mouse(
+  type: 'mousePressed' | 'mouseMoved' | 'mouseReleased',
+  point: Point,
+  modifiers?: typeof CONTROL,
+) {
+  const event = { type, ...inputPlace(point), button: 'left', clickCount: 1, modifiers }
+  return tellBrowser('Input.dispatchMouseEvent', event)
 }
 
 const texts = (reader: ReaderFrame) => reader.all('onSelectionEnd').map(({ text }) => text)
@@ -99,6 +105,19 @@ test('a mouse that selects in another chapter ends the former selection at once'
   await mouse('mouseMoved', [x + 100, y])
   expect((await reader.next('onSelectionEnd')).text).toMatch(/tle\.$/)
   await mouse('mouseReleased', [x + 100, y])
+})
+
+test('a selection stays for the context menu that a Mac opens with Control', async () => {
+  await pretend('MacIntel')
+  const reader = await openInFrame(book)
+  await textAtRest(reader)
+  const selection = select(reader, 'P1w2', 'P1w4')
+  await reader.next('onSelectionEnd')
+  const point = placeOf(reader, 'P1w3')
+  await mouse('mousePressed', point, CONTROL)
+  await reader.caughtUp()
+  expect(selection.toString()).toBe('P1w2 P1w3 P1w4')
+  await mouse('mouseReleased', point, CONTROL)
 })
 
 test('a selection stays when the words in it are marked', async () => {
