@@ -181,7 +181,7 @@ test('a slow dictionary ends the wait and still becomes ready later', async () =
 
 test('phrases need no database', async () => {
   const entry = { w: 'pick up', tier: 'A', r: 1, t: '捡起', ty: 'phrasal' }
-  loadPhraseIndex.mockResolvedValue(buildPhraseIndex([entry]))
+  loadPhraseIndex.mockResolvedValue(await buildPhraseIndex([entry]))
   expect(await client.lookupPhrase({ selection: ' Picked it up ' })).toEqual([
     { entry, start: 0, end: 3, surface: 'Picked it up', droppedPronoun: true },
   ])
@@ -192,7 +192,7 @@ test('a phrase list that failed is fetched again for the next phrase', async () 
   const entry = { w: 'pick up', tier: 'A', r: 1, t: '捡起', ty: 'phrasal' }
   loadPhraseIndex
     .mockRejectedValueOnce(new Error('offline'))
-    .mockResolvedValue(buildPhraseIndex([entry]))
+    .mockResolvedValue(await buildPhraseIndex([entry]))
   expect(await client.lookupPhrase({ selection: 'pick up' })).toEqual([])
   expect(await client.lookupPhrase({ selection: 'pick up' })).toMatchObject([{ entry }])
 })

@@ -3,7 +3,7 @@ import { buildPhraseIndex } from '../phraseIndex'
 import { findPhrases } from '../phraseMatching'
 import type { PhraseQuery } from '../protocol'
 
-const index = buildPhraseIndex(
+const index = await buildPhraseIndex(
   [
     { w: 'pick up (rare)', k: 'pick up', tier: 'B', r: 1 },
     { w: 'pick up', r: 9 },
