@@ -5,14 +5,10 @@ import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/n
 import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 
 interface Source<Value extends object> {
-  /** Names the cache in the log. */
-  name: string
   /** Where the value is kept for the next start of the app. JSON must be able to hold it. */
   storageKey: string
   /** Minimum age at which a value is worked out again. */
   cooldownMs: number
-  /** The same for working it out ahead of use. */
-  prefetchSkipTtlMs: number
   /** The value while no vocabulary test has been taken. */
   empty: Value
   /** `snapshotRef` is the object that the value was derived from. */
@@ -34,16 +30,12 @@ export interface PrefetchValueCache<Value> {
   getLatest: () => Promise<Value>
   /** The last value, whatever its age. */
   peek: () => Value | null
-  /** Works the value out ahead of use; never fails. */
-  prefetch: () => Promise<void>
 }
 
 /** Keeps one value that is derived from the latest vocabulary test. */
 export function createPrefetchValueCache<Value extends object>({
-  name,
   storageKey,
   cooldownMs,
-  prefetchSkipTtlMs,
   empty,
   compute,
   isOutdated,
@@ -99,16 +91,6 @@ export function createPrefetchValueCache<Value extends object>({
     getFresh,
     getLatest,
     peek: () => cache.contents.last?.value ?? null,
-    async prefetch() {
-      try {
-        const { last } = cache.contents
-        if (last && Date.now() - last.computedAt < prefetchSkipTtlMs) return
-        if (!(await readVocabTestLatest())) return
-        await getFresh()
-      } catch (error) {
-        console.warn(`[${name}] 预热失败（忽略，入口卡会自行查询）`, error)
-      }
-    },
   }
 }
 

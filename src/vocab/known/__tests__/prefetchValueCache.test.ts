@@ -13,10 +13,8 @@ const compute = vi.fn(async () => ({ value: { words: 5 }, snapshotRef: {} as obj
 /** As after a start of the app: only what is stored is left. */
 const startApp = () =>
   createPrefetchValueCache({
-    name: 'test',
     storageKey: 'test',
     cooldownMs: 0,
-    prefetchSkipTtlMs: 60_000,
     empty: { words: 0 },
     compute,
   })
@@ -31,7 +29,6 @@ test('a value follows the vocabulary test and keeps its identity', async () => {
   const snapshotRef = {}
   compute.mockImplementation(async () => ({ value: { words: 5 }, snapshotRef }))
   const summary = startApp()
-  await summary.prefetch()
   expect([summary.peek(), await summary.getFresh()]).toEqual([null, { words: 0 }])
   expect(compute).not.toHaveBeenCalled()
 
@@ -39,8 +36,6 @@ test('a value follows the vocabulary test and keeps its identity', async () => {
   const [first, second] = [await summary.getFresh(), await summary.getFresh()]
   expect(first).toEqual({ words: 5 })
   expect(second).toBe(first)
-  expect(compute).toHaveBeenCalledTimes(2)
-  await summary.prefetch()
   expect(compute).toHaveBeenCalledTimes(2)
 })
 
