@@ -13,6 +13,7 @@ import { type Book, db } from '../../../db/database'
 import { clearSession, getSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
 import { ensureDictReady, lookupWord } from '../../../dictionary/dictionaryClient'
+import { sleep } from '../../../utils/async'
 import { shownEntryOf } from '../../lookup/shownEntry'
 import { LookupPanel } from '../LookupPanel'
 import { lookUpAhead, useDictionaryMeaning } from '../useDictionaryMeaning'
@@ -142,15 +143,19 @@ test('signed out, the dictionary answers at once, and the AI wants a sign-in', a
   const network = new Promise<void>((resolve) => {
     connect = resolve
   })
-  vi.spyOn(window, 'fetch').mockImplementation((...request) =>
-    network.then(() => fetch(...request)),
-  )
+  const send = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation((...request) => network.then(() => fetch(...request)))
   await ensureDictReady()
   await lookUpAhead('river')
   flushSync(() => lookUp('river', 'A river.'))
   expect(screen.textContent).toContain('河')
+  const atOnce = screen.textContent
+  expect(atOnce).toContain('该功能需要登录后使用')
   connect()
-  await shows('该功能需要登录后使用')
+  await vi.waitFor(() => expect(send).toHaveResolved())
+  await sleep(50)
+  expect(screen.textContent).toBe(atOnce)
 })
 
 test('a word that could not be looked up is not called missing, and can be tried again', async () => {
