@@ -46,9 +46,11 @@ export function useLookupAnalysis(options: AnalysisOptions): LookupAnalysis {
   const isUnanswered = !ai.result && !ai.error && !ai.signInRequired
   const autoPending =
     asksByItself && isUnanswered && (isDictionaryLoading || ai.loading || ai.canRequest)
+  // Signed out, the service's answer is known, and a placeholder for it would only make the panel jump.
+  const signInRequired = ai.signInRequired || (autoPending && !getSession())
   const grammar = useGrammar(selected, nonce)
   return {
-    ai: { ...ai, shown: showsAi, asksByItself, signedIn: getSession() !== null, autoPending },
+    ai: { ...ai, signInRequired, shown: showsAi, asksByItself, autoPending },
     phrases,
     grammar: config.grammarVisible ? grammar : null,
   }

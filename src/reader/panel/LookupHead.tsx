@@ -43,7 +43,7 @@ export function LookupHead({ word: lookedUp, ai, onClose, onBack }: LookupHeadPr
       </div>
       <div className="lookup-actions">
         {word && !isPhrase && <PronounceButton word={word} />}
-        {ai.shown && (ai.result || (ai.loading && ai.signedIn)) && (
+        {ai.shown && (ai.result || (ai.loading && !ai.signInRequired)) && (
           <LookupActionWell
             icon="refresh"
             label={ai.loading ? '重新生成中' : '重新生成'}

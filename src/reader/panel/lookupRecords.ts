@@ -74,8 +74,6 @@ export interface LookupAi extends AiWordAnalysis {
   shown: boolean
   /** It is asked without a tap. */
   asksByItself: boolean
-  /** The service answers signed-in users only. */
-  signedIn: boolean
   /** An automatic request is expected, though it may not have started. */
   autoPending: boolean
 }

@@ -6,15 +6,15 @@ import { page } from 'vitest/browser'
 import { MODEL_TROUBLE } from '../../../../server/ai/modelTrouble'
 import { TEST_ACCOUNTS } from '../../../../server/testAccounts'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
-import { useGrammarAnalysis } from '../../../ai/grammar/useGrammarAnalysis'
 import { resetAiFailures } from '../../../ai/parse/aiCooldown'
-import { useAiWordAnalysis } from '../../../ai/parse/useAiWordAnalysis'
 import { type Book, db } from '../../../db/database'
-import { clearSession, getSession, saveSession } from '../../../platform/account/session'
+import { clearSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
 import { ensureDictReady, lookupWord } from '../../../dictionary/dictionaryClient'
 import { sleep } from '../../../utils/async'
 import { shownEntryOf } from '../../lookup/shownEntry'
+import { useLookupAnalysis } from '../../lookup/useLookupAnalysis'
+import { DEFAULT_LOOKUP_PANEL_CONFIG } from '../config/lookupPanelConfig'
 import { LookupPanel } from '../LookupPanel'
 import { lookUpAhead, useDictionaryMeaning } from '../useDictionaryMeaning'
 
@@ -31,15 +31,13 @@ let frame: HTMLIFrameElement
 function Lookup({ word, sentence }: { word: string; sentence: string }) {
   const { loading, retry, meaning } = useDictionaryMeaning(word, BOOK)
   const shown = shownEntryOf(word, meaning)
-  const ai = useAiWordAnalysis({
-    lemma: word,
-    inflection: word,
-    sentence,
-    snapshot: null,
-    autoRequest: !loading,
+  const analysis = useLookupAnalysis({
+    selected: { text: word, contextText: sentence },
+    nonce: 0,
+    config: DEFAULT_LOOKUP_PANEL_CONFIG,
     candidates: shown.candidates,
+    isDictionaryLoading: loading,
   })
-  const grammar = useGrammarAnalysis({ sentence })
   return (
     <LookupPanel
       nonce={0}
@@ -55,17 +53,7 @@ function Lookup({ word, sentence }: { word: string; sentence: string }) {
         examples: { records: [], bookId: BOOK, onJump: () => {} },
         card: null,
       }}
-      analysis={{
-        ai: {
-          ...ai,
-          shown: true,
-          asksByItself: true,
-          signedIn: getSession() !== null,
-          autoPending: !ai.result && !ai.error,
-        },
-        phrases: [],
-        grammar: { ...grammar, sentence, onRequest: grammar.request, onRetry: grammar.retry },
-      }}
+      analysis={analysis}
       onClose={() => {}}
     />
   )

@@ -24,7 +24,7 @@ export function LookupAiSection({ word, ai, display }: AiViewProps & { word: Loo
 
   const content = isPhrase ? display.translation : display.wordSense
   if (!content) {
-    if (wantsSignIn(ai)) return <AiSignInNotice />
+    if (ai.signInRequired) return <AiSignInNotice />
     if (ai.loading) return <AiPendingLine />
     if (ai.error) return <LookupInlineError message={errorText(ai.error)} onAction={ai.retry} />
     if (!ai.result) return <NotYetAsked {...ai} />
@@ -52,17 +52,12 @@ export function LookupAiSection({ word, ai, display }: AiViewProps & { word: Loo
 /** The content of the "翻译" chip. */
 export function SentenceTranslation({ ai, display: { translation, streaming } }: AiViewProps) {
   if (translation) return <AiStreamText text={translation} streaming={streaming} />
-  if (wantsSignIn(ai)) return <AiSignInNotice />
+  if (ai.signInRequired) return <AiSignInNotice />
   if (ai.loading || streaming) return <LookupSkeleton />
   const error = ai.error || ai.textError
   if (error) return <LookupInlineError message={error} onAction={ai.retry} />
   if (ai.autoPending && !ai.result) return <LookupSkeleton />
   return <p className="lookup-note">暂无译文</p>
-}
-
-/** Signed out, the service's answer is known, and a placeholder for it would only make the panel jump. */
-function wantsSignIn({ signInRequired, signedIn, autoPending }: LookupAi): boolean {
-  return signInRequired || (!signedIn && autoPending)
 }
 
 function NotYetAsked({ autoPending, canRequest, request }: LookupAi) {

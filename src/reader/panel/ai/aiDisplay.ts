@@ -4,7 +4,7 @@ import type { LookupAi } from '../lookupRecords'
 export interface AiDisplay {
   /** Takes the place of the dictionary's first sense; empty when there is none. */
   meaning: string
-  /** A meaning is on its way by itself, and the dictionary's is held back for it. */
+  /** A meaning is on its way by itself. */
   meaningPending: boolean
   streaming: boolean
   wordSense: string
@@ -25,11 +25,11 @@ export function deriveAiDisplay(ai: LookupAi, firstSenseText: string | undefined
     if (isReadable) meaning = partial.meaning
   }
 
+  // Nothing comes for a signed-out user, however automatic the request was.
   const hasFailed = ai.error || ai.signInRequired
-  const isExpected = ai.signedIn && !hasFailed && (ai.autoPending || loading || partial !== null)
   return {
     meaning,
-    meaningPending: awaitsMeaning && isExpected,
+    meaningPending: awaitsMeaning && !hasFailed && (ai.autoPending || loading || partial !== null),
     streaming: !result && partial !== null,
     wordSense: result?.wordSense || partial?.wordSense || '',
     translation: result?.sentenceTranslation || partial?.sentenceTranslation || '',
