@@ -87,6 +87,28 @@ test('staged words are found by day, book, state and search, and lead to their c
   await expect(page).toHaveURL(/#\/deck\/1$/)
 })
 
+test('a search that finds nothing today looks through all dates until it is cleared', async ({
+  page,
+}) => {
+  const yesterday = addDays(Date.now(), -1)
+  await openNotebook(page, {
+    stagedWords: [stagedWord(1, 'swarm', { createdAt: yesterday }), stagedWord(2, 'hive')],
+  })
+  const today = button(page, /^今天/)
+  await expect(entries(page)).toHaveText([/hive/])
+  await searchBox(page).fill('swarm')
+  await expect(entries(page)).toHaveText([/swarm/])
+  await expect(today).toHaveAttribute('aria-pressed', 'false')
+  await today.click()
+  await expect(heading(page, '没有找到 "swarm"')).toBeVisible()
+
+  await searchBox(page).fill('swarms')
+  await expect(entries(page)).toHaveText([/swarm/])
+  await button(page, '清除搜索').click()
+  await expect(entries(page)).toHaveText([/hive/])
+  await expect(today).toHaveAttribute('aria-pressed', 'true')
+})
+
 test('a long notebook is shown page by page', async ({ page }) => {
   await openNotebook(page, { stagedWords: manyStagedWords(95, addDays(Date.now(), -1)) })
   await heading(page, '今天还没有摘录').waitFor()

@@ -37,6 +37,10 @@ export function isDefaultStagingFilter(filter: StagedWordFilter): boolean {
   return filter.dateRange === 'today' && isDefaultFilters({ ...filter, dateRange: 'all' })
 }
 
+export function isDated({ exactDate, dateRange }: StagedWordFilter): boolean {
+  return exactDate !== null || dateRange !== 'all'
+}
+
 export function setStagingQuickRange(filter: StagedWordFilter, range: DateRange): StagedWordFilter {
   return { ...filter, dateRange: range, exactDate: null }
 }
@@ -96,8 +100,7 @@ export function stagingFilterChips(
 
 /** The query doesn't count. */
 export function stagingActiveFilterCount(filter: StagedWordFilter): number {
-  const { cardStatus, exactDate, dateRange, bookId } = filter
-  const active = [cardStatus !== 'all', exactDate !== null || dateRange !== 'all', bookId !== null]
+  const active = [filter.cardStatus !== 'all', isDated(filter), filter.bookId !== null]
   return active.filter(Boolean).length
 }
 

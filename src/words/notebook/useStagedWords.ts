@@ -12,7 +12,12 @@ import {
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useDebounced } from '../useDebouncedSearch'
-import { type DateRange, DEFAULT_STAGING_FILTER } from './stagingFilter'
+import {
+  type DateRange,
+  DEFAULT_STAGING_FILTER,
+  isDated,
+  setStagingQuickRange,
+} from './stagingFilter'
 
 /** The figures on the quick chips; each is absent until it is read. */
 export type QuickCounts = Record<'today' | 'week' | 'uncarded', number | undefined>
@@ -33,16 +38,26 @@ export function useStagedWords() {
   const [filter, setFilter] = useState(DEFAULT_STAGING_FILTER)
   const [limit, setLimit] = useState(STAGING_PAGE_SIZE)
   const [searchText, setSearchText] = useState('')
+  /** Comes back when the search is cleared; null once a filter is chosen during the search. */
+  const [filterBeforeSearch, setFilterBeforeSearch] = useState<StagedWordFilter | null>(null)
   const todayKey = useTodayKey()
 
-  function applyFilter(next: StagedWordFilter) {
+  function showFilter(next: StagedWordFilter) {
     setFilter(next)
     setLimit(STAGING_PAGE_SIZE)
   }
 
+  function applyFilter(next: StagedWordFilter) {
+    showFilter(next)
+    setFilterBeforeSearch(null)
+  }
+
   useDebounced(searchText, SEARCH_DEBOUNCE_MS, () => {
     const query = searchText.trim()
-    if (query !== filter.query) applyFilter({ ...filter, query })
+    if (query === filter.query) return
+    const before = filterBeforeSearch ?? filter
+    showFilter({ ...(query ? filter : before), query })
+    setFilterBeforeSearch(query ? before : null)
   })
 
   const lastRead = useRef<AbortController>(null)
@@ -56,6 +71,11 @@ export function useStagedWords() {
     [filter, limit, todayKey],
     null,
   )
+  // Typed text is looked for under all dates before the list says that it isn't there.
+  if (filterBeforeSearch && isDated(filter) && page?.snapshot === filter && page.total === 0) {
+    showFilter(setStagingQuickRange(filter, 'all'))
+  }
+
   const counts: QuickCounts = {
     today: useLiveStoreQuery(() => countSavedIn('today'), [todayKey], undefined),
     week: useLiveStoreQuery(() => countSavedIn('7d'), [todayKey], undefined),
