@@ -64,13 +64,23 @@ export function resolveSavedSentence(
   return sentence?.cfi ? { text: sentence.text, cfi: sentence.cfi, sentenceIndex } : null
 }
 
-function matchSavedSentence(position: TtsPosition, sentences: readonly TtsSentence[]): number {
-  const saved = ttsAnchorOf(position.anchor)
+/** The fitting sentence nearest to the saved number, since many begin alike ("I asked."); else −1. */
+function matchSavedSentence(
+  { anchor, sentenceIndex }: TtsPosition,
+  sentences: readonly TtsSentence[],
+): number {
+  const saved = ttsAnchorOf(anchor)
   if (!saved) return -1
-  return sentences.findIndex(({ text }) => {
-    const anchor = ttsAnchorOf(text)
-    return anchor !== '' && (anchor.startsWith(saved) || saved.startsWith(anchor))
-  })
+  const fits = (index: number) => {
+    const found = ttsAnchorOf(sentences[index]?.text ?? '')
+    return found !== '' && (found.startsWith(saved) || saved.startsWith(found))
+  }
+  const start = Math.min(sentenceIndex, sentences.length)
+  for (let distance = 0; distance <= sentences.length; distance++) {
+    const nearest = [start - distance, start + distance].find(fits)
+    if (nearest !== undefined) return nearest
+  }
+  return -1
 }
 
 function serializeTtsPosition({ sectionIndex, sentenceIndex, anchor }: TtsPosition): string {
