@@ -19,6 +19,14 @@ const browserSays = (event: 'end' | 'error') =>
     utterance.dispatchEvent(new Event(event))
   })
 
+/** Without a tap the browser would refuse to play. */
+const clipsPlay = () =>
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
+    this: HTMLMediaElement,
+  ) {
+    this.dispatchEvent(new Event('ended'))
+  })
+
 // Each test begins after the cooldown that the one before may have started.
 let now = Date.now()
 beforeEach(async () => {
@@ -71,6 +79,33 @@ test('after a failure the system voice stands in for the cloud for ten minutes',
   now += 10 * 60_000
   await speakSentence('Three.', OPTIONS)
   expect(requests).toHaveBeenCalledTimes(2)
+})
+
+test('what the cloud has delivered after a failure is played at once', async () => {
+  const requests = serverAnswers(() => new Response('', { status: 503 }))
+  const system = browserSays('end')
+  const clips = clipsPlay()
+  await speakSentence('One.', OPTIONS)
+  requests.mockImplementation(async () => new Response(AUDIO))
+  await getOrCreateSentenceAudio('Two.', 'female')
+  expect(await speakSentence('Two.', OPTIONS)).toBe('ended')
+  expect(clips).toHaveBeenCalledOnce()
+  expect(system).toHaveBeenCalledOnce()
+})
+
+test('without another voice a gap in the network is waited out', async () => {
+  vi.spyOn(speechSynthesis, 'speak').mockImplementation(() => {
+    throw new Error('no voice')
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  clipsPlay()
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const requests = serverAnswers(() => Promise.reject(new TypeError('offline')))
+  const spoken = speakSentence('One.', OPTIONS)
+  await vi.waitFor(() => expect(onLine).toHaveBeenCalled())
+  requests.mockImplementation(async () => new Response(AUDIO))
+  window.dispatchEvent(new Event('online'))
+  expect(await spoken).toBe('ended')
 })
 
 test('a browser voice that keeps failing does not pass for speaking', async () => {

@@ -31,7 +31,7 @@ export async function getOrCreateSentenceAudio(
 ): Promise<string | null> {
   const sentence = normalizeSentenceText(text)
   if (!sentence) return null
-  const filename = `${FILE_PREFIX}${await sentenceCacheKey(sentence, voice)}.mp3`
+  const filename = await sentenceFileName(sentence, voice)
   try {
     return await findOrFetch(filename, sentence, voice)
   } catch (error) {
@@ -39,6 +39,11 @@ export async function getOrCreateSentenceAudio(
     console.warn('[TTS] no cloud audio:', error)
     return null
   }
+}
+
+/** The URL of a sentence's audio if it is stored; nothing is fetched. */
+export async function findSentenceAudio(text: string, voice: CloudVoice): Promise<string | null> {
+  return findStored(await sentenceFileName(normalizeSentenceText(text), voice))
 }
 
 export function prefetchSentence(text: string, voice: CloudVoice): void {
@@ -60,11 +65,8 @@ export async function clearSentenceAudioCache(): Promise<number> {
 /** A prefetch and the playing of the same sentence share one request. */
 const findOrFetch = singleFlight(
   async (filename: string, sentence: string, voice: CloudVoice) => {
-    const cached = await getMediaUrl(filename)
-    if (cached) {
-      touchMediaAccess(filename)
-      return cached
-    }
+    const stored = await findStored(filename)
+    if (stored) return stored
     // The total is loaded before the file is stored, or a recount would include it already.
     const [audio] = await Promise.all([synthesizeCloudSentence(sentence, voice), loadCacheTotal()])
     await storeMedia(filename, audio, 'audio/mpeg')
@@ -74,8 +76,18 @@ const findOrFetch = singleFlight(
   (filename) => filename,
 )
 
+async function findStored(filename: string): Promise<string | null> {
+  const url = await getMediaUrl(filename)
+  if (url) touchMediaAccess(filename)
+  return url
+}
+
 function normalizeSentenceText(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
+}
+
+async function sentenceFileName(sentence: string, voice: CloudVoice): Promise<string> {
+  return `${FILE_PREFIX}${await sentenceCacheKey(sentence, voice)}.mp3`
 }
 
 /** Pages that are not served securely have no digest service. */

@@ -1,12 +1,16 @@
 import { getSession } from '../../../platform/account/session'
+import { withTimeout } from '../../../utils/async'
 import { prefetchLocalSentence, synthesizeLocalSentence } from '../onDevice/localSynthesis'
 import { getLocalTtsMode } from '../onDevice/localTtsSettings'
 import { playAudioUrl, stopPlayback } from './audioPlayer'
 import { type CloudTtsError, type CloudVoice, isSignInRefusal } from './cloudSpeech'
-import { getOrCreateSentenceAudio, prefetchSentence } from './sentenceAudioCache'
+import { findSentenceAudio, getOrCreateSentenceAudio, prefetchSentence } from './sentenceAudioCache'
 import { type SpeechOutcome, speakWithSystemVoice, stopSystemSpeech } from './systemSpeech'
 
 type Engine = 'cloud' | 'local' | 'system'
+
+/** An engine's turn; the cloud may get a second one when no other engine speaks. */
+type Turn = Engine | 'cloudAgain'
 
 interface SpeechOptions {
   rate: number
@@ -15,12 +19,15 @@ interface SpeechOptions {
 
 interface SpeechRequest extends SpeechOptions {
   text: string
+  /** The cloud failed a short while ago: only what it has delivered since is played. */
+  isCloudLeftOut: boolean
   /** Whether another sentence or a stop has come since. */
   isSuperseded: () => boolean
 }
 
-/** How long the cloud is left out after it failed to deliver or play a sentence. */
+/** How long no sentence is waited for after the cloud failed to deliver or play one. */
 const CLOUD_TTS_COOLDOWN_MS = 10 * 60_000
+const NETWORK_WAIT_MS = 20_000
 
 const speech = {
   /** Raised by every stop. */
@@ -31,10 +38,11 @@ const speech = {
   refusal: null as CloudTtsError | null,
 }
 
-const ENGINES: Record<Engine, (request: SpeechRequest) => Promise<SpeechOutcome>> = {
+const TURNS: Record<Turn, (request: SpeechRequest) => Promise<SpeechOutcome>> = {
   cloud: speakCloudSentence,
   local: speakLocalSentence,
   system: speakSystemSentence,
+  cloudAgain: awaitCloudSentence,
 }
 
 /** Speaks with the first engine that succeeds, in place of whatever sounds now. Never rejects. */
@@ -44,10 +52,11 @@ export async function speakSentence(text: string, options: SpeechOptions): Promi
   speech.refusal = null
   const { generation } = speech
   const isSuperseded = () => generation !== speech.generation
-  const request = { ...options, text: text.trim(), isSuperseded }
-  for (const engine of enginesInOrder()) {
-    const outcome = await ENGINES[engine](request).catch((error): SpeechOutcome => {
-      console.warn(`[TTS] ${engine} engine failed:`, error)
+  const isCloudLeftOut = Date.now() < speech.cloudRetryAt
+  const request = { ...options, text: text.trim(), isCloudLeftOut, isSuperseded }
+  for (const turn of turnsInOrder()) {
+    const outcome = await TURNS[turn](request).catch((error): SpeechOutcome => {
+      console.warn(`[TTS] ${turn} engine failed:`, error)
       if (isSignInRefusal(error) && !isSuperseded()) speech.refusal = error
       return 'failed'
     })
@@ -77,20 +86,35 @@ export function getLastCloudTtsError(): CloudTtsError | null {
   return speech.refusal
 }
 
-function enginesInOrder(): Engine[] {
+function turnsInOrder(): Turn[] {
   const mode = getLocalTtsMode()
-  if (mode === 'off') return ['cloud', 'system']
+  if (mode === 'off') return ['cloud', 'system', 'cloudAgain']
   if (!getSession()) return ['local', 'system']
-  return mode === 'prefer' ? ['local', 'cloud', 'system'] : ['cloud', 'local', 'system']
+  return mode === 'prefer'
+    ? ['local', 'cloud', 'system', 'cloudAgain']
+    : ['cloud', 'local', 'system', 'cloudAgain']
 }
 
 async function speakCloudSentence(request: SpeechRequest): Promise<SpeechOutcome> {
-  if (Date.now() < speech.cloudRetryAt) return 'failed'
-  const url = await getOrCreateSentenceAudio(request.text, request.cloudVoice)
-  if (request.isSuperseded()) return 'stopped'
+  const { text, cloudVoice, isCloudLeftOut, isSuperseded } = request
+  const getAudio = isCloudLeftOut ? findSentenceAudio : getOrCreateSentenceAudio
+  const url = await getAudio(text, cloudVoice)
+  if (isSuperseded()) return 'stopped'
   const outcome = url ? await playClip('cloud', url, request) : 'failed'
-  if (outcome === 'failed') speech.cloudRetryAt = Date.now() + CLOUD_TTS_COOLDOWN_MS
+  if (outcome === 'failed' && !isCloudLeftOut) {
+    speech.cloudRetryAt = Date.now() + CLOUD_TTS_COOLDOWN_MS
+  }
   return outcome
+}
+
+/** Where no other voice speaks, the cloud is waited for after all, and a gap in the network too. */
+async function awaitCloudSentence(request: SpeechRequest): Promise<SpeechOutcome> {
+  if (!navigator.onLine) {
+    const online = new Promise((resolve) => addEventListener('online', resolve, { once: true }))
+    await withTimeout(online, NETWORK_WAIT_MS, () => {})
+  } else if (!request.isCloudLeftOut) return 'failed'
+  if (request.isSuperseded()) return 'stopped'
+  return speakCloudSentence({ ...request, isCloudLeftOut: false })
 }
 
 async function speakLocalSentence(request: SpeechRequest): Promise<SpeechOutcome> {
