@@ -7,10 +7,14 @@ let lastMessage: string | null = null
 
 export const isAiCoolingDown = breaker.isOpen
 
-/** A missing sign-in or a request that came too fast says nothing about the service's health. */
+/**
+ * A missing sign-in, a lost network or a request that came too fast says nothing about the service's
+ * health, and is no reason to leave it alone.
+ */
 export function recordAiFailure(message: string, code?: string): void {
+  if (isGateErrorCode(code) || code === 'NETWORK' || RATE_LIMIT_CODES.has(code)) return
   lastMessage = message
-  if (!isGateErrorCode(code) && !RATE_LIMIT_CODES.has(code)) breaker.recordFailure()
+  breaker.recordFailure()
 }
 
 export function lastAiFailureMessage(): string | null {

@@ -48,7 +48,9 @@ export async function streamAiParse(
   } catch (error) {
     if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT')
     if (signal?.aborted) throw aiCancelledError()
-    throw error instanceof AiServiceError ? error : new AiServiceError('AI 请求失败，请重试', true)
+    if (error instanceof AiServiceError) throw error
+    // The connection broke in the middle of the answer.
+    throw new AiServiceError('AI 请求失败，请重试', true, 'NETWORK')
   } finally {
     clearTimeout(timer)
     signal?.removeEventListener('abort', abort)

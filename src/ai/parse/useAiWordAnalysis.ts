@@ -37,10 +37,10 @@ export function useAiWordAnalysis(input: AiWordAnalysisInput): AiWordAnalysis {
 
   const lastAutoKey = useRef<string | null>(null)
   const request = () => {
-    if (canRequest) analysis.request(lookup)
+    if (canRequest) analysis.request(lookup, 'tap')
   }
   const retry = () => {
-    if (canRequest) analysis.renew(lookup)
+    if (canRequest) analysis.request(lookup, 'renewal')
   }
   const reset = useCallback(() => {
     lastAutoKey.current = null
@@ -55,7 +55,7 @@ export function useAiWordAnalysis(input: AiWordAnalysisInput): AiWordAnalysis {
   const requestOnce = useEffectEvent(() => {
     if (autoKey === null || autoKey === lastAutoKey.current) return
     lastAutoKey.current = autoKey
-    request()
+    analysis.request(lookup)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same phrase in another sentence has the same key, but was reset
   useLayoutEffect(() => requestOnce(), [autoKey, lemma, sentence])

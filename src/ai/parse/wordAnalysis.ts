@@ -48,12 +48,14 @@ export interface WordAnalysisState {
 
 export interface WordAnalysis {
   state: Store<WordAnalysisState>
-  request: (lookup: WordLookup) => Promise<void>
-  /** Asks again for everything. The former answer stays until a new one has come. */
-  renew: (lookup: WordLookup) => Promise<void>
+  /** After several failures only the user's own requests are sent for a while. */
+  request: (lookup: WordLookup, reason?: RequestReason) => Promise<void>
   /** Forgets everything and cancels the running request. */
   reset: () => void
 }
+
+/** A renewal asks again for everything; the former answer stays until a new one has come. */
+type RequestReason = 'automatic' | 'tap' | 'renewal'
 
 type Outcome = Partial<WordAnalysisState>
 
@@ -66,6 +68,7 @@ interface Question {
   known: string
   /** Shown until a new answer has come. */
   former: AiParseResult | null
+  reason: RequestReason
 }
 
 const FAILED = 'AI 解析失败'
@@ -88,8 +91,9 @@ export function createWordAnalysis(): WordAnalysis {
   let running: AbortController | undefined
 
   /** Answers from the caches as far as they go. */
-  async function ask(lookup: WordLookup, isRenewal: boolean): Promise<void> {
+  async function request(lookup: WordLookup, reason: RequestReason = 'automatic'): Promise<void> {
     running?.abort()
+    const isRenewal = reason === 'renewal'
     const owner = currentAiCacheOwner()
     const cached = isRenewal ? null : getCachedResult(lookup, owner)
     if (cached) return show({ result: cached })
@@ -103,10 +107,10 @@ export function createWordAnalysis(): WordAnalysis {
       return show(acceptAnswer(lookup, answer, owner))
     }
     const former = isRenewal ? state.get().result : null
-    await askService({ lookup, legs: missing, owner, known, former })
+    await askService({ lookup, legs: missing, owner, known, former, reason })
   }
 
-  async function askService({ lookup, legs, owner, known, former }: Question): Promise<void> {
+  async function askService({ lookup, legs, owner, known, former, reason }: Question) {
     const isTranslating = legs.includes('translate')
     const withKnown = <Parts extends AiParseAnswer>(parts: Parts): Parts => ({
       ...parts,
@@ -115,7 +119,7 @@ export function createWordAnalysis(): WordAnalysis {
     let arrived = isTranslating ? EMPTY_AI_RESULT : withKnown(EMPTY_AI_RESULT)
     const showFailure = (error: AiServiceError) =>
       show(afterFailure(lookup, error, former, withKnown(arrived)))
-    if (isAiCoolingDown()) {
+    if (reason === 'automatic' && isAiCoolingDown()) {
       return showFailure(new AiServiceError(lastAiFailureMessage() ?? FAILED, true))
     }
 
@@ -145,12 +149,7 @@ export function createWordAnalysis(): WordAnalysis {
     state.set(IDLE)
   }
 
-  return {
-    state,
-    request: (lookup) => ask(lookup, false),
-    renew: (lookup) => ask(lookup, true),
-    reset,
-  }
+  return { state, request, reset }
 }
 
 /** Another word of the sentence may have had its translation renewed. */

@@ -77,7 +77,7 @@ test('an answer stays until a new one has come, which also renews the translatio
   await analysis.request(lookupOf('bank'))
   await analysis.request(lookupOf('the'))
   send.mockRejectedValueOnce(new TypeError('offline'))
-  await analysis.renew(lookupOf('bank'))
+  await analysis.request(lookupOf('bank'), 'renewal')
   expect(analysis.state.get()).toMatchObject({
     result: ANSWER_SHOWN,
     textError: '网络连接失败，无法获取 AI 解析',
@@ -88,7 +88,7 @@ test('an answer stays until a new one has come, which also renews the translatio
 
   const sentenceTranslation = '在岸上。'
   send.mockResolvedValueOnce(streamOf(event('done', { ...ANSWER, sentenceTranslation })))
-  await analysis.renew(lookupOf('bank'))
+  await analysis.request(lookupOf('bank'), 'renewal')
   await analysis.request(lookupOf('the'))
   expect(analysis.state.get().result).toMatchObject({ sentenceTranslation })
   expect(send).toHaveBeenCalledTimes(4)
@@ -155,4 +155,22 @@ test('three time-outs start a cooldown of five minutes; a busy gateway and a can
   await vi.advanceTimersByTimeAsync(300_000)
   await requestAndWait()
   expect(send).toHaveBeenCalledTimes(4)
+})
+
+test('a lost network starts no cooldown, and during one the user can still ask', async () => {
+  const brokenAnswer = new ReadableStream({ pull: (body) => body.error(new TypeError('cut off')) })
+  const headers = { 'Content-Type': 'text/event-stream' }
+  send.mockResolvedValueOnce(new Response(brokenAnswer, { headers }))
+  send.mockRejectedValue(new TypeError('offline'))
+  for (let i = 0; i < 4; i++) await analysis.request(lookupOf('bank'))
+  expect(send).toHaveBeenCalledTimes(4)
+
+  send.mockImplementation(async () => new Response('', { status: 502 }))
+  for (let i = 0; i < 4; i++) await analysis.request(lookupOf('bank'))
+  expect(send).toHaveBeenCalledTimes(7)
+  send.mockImplementation(async () => streamOf(event('done', ANSWER)))
+  await analysis.request(lookupOf('bank'), 'renewal')
+  expect(analysis.state.get()).toMatchObject({ result: ANSWER_SHOWN, textError: null })
+  await analysis.request(lookupOf('the'))
+  expect(send).toHaveBeenCalledTimes(9)
 })
