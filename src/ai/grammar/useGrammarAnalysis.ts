@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { singleFlight } from '../../utils/async'
 import { AiServiceError, isAiEnabled, isGateErrorCode } from '../aiService'
 import { createFailureBreaker } from '../failureBreaker'
 import { currentAiCacheOwner } from '../parse/aiCaches'
@@ -34,18 +35,16 @@ export function useGrammarAnalysis({ sentence }: { sentence: string }) {
     const own = ++generation.current
     const show = (state: GrammarState) => setShown({ sentence, state })
     if (!isAiEnabled()) return show(failed(GRAMMAR_NEEDS_AI, 'AI_DISABLED'))
-    if (breaker.isOpen()) return show(PAUSED)
     const owner = currentAiCacheOwner()
     const cached = readGrammarCache(text, owner)
     if (cached) return show(finished(text, cached, owner))
+    if (breaker.isOpen()) return show(PAUSED)
 
     show({ ...IDLE, status: 'loading' })
     try {
-      const analysis = await requestGrammarAnalysis(text)
-      if (own !== generation.current) return
-      breaker.reset()
-      writeGrammarCache(text, analysis, owner)
-      show(finished(text, analysis, owner))
+      // Its translation is kept for word lookups, whether anybody still waits or not.
+      const answered = finished(text, await obtainAnalysis(text, owner), owner)
+      if (own === generation.current) show(answered)
     } catch (error) {
       if (own === generation.current) show(acceptFailure(error))
     }
@@ -53,6 +52,17 @@ export function useGrammarAnalysis({ sentence }: { sentence: string }) {
 
   return { ...shown.state, configured: isAiEnabled(), request, retry: request }
 }
+
+/** Stores the answer even when the panel has closed, and shares the request with one that opens again. */
+const obtainAnalysis = singleFlight(
+  async (sentence: string, owner: string) => {
+    const analysis = await requestGrammarAnalysis(sentence)
+    breaker.reset()
+    writeGrammarCache(sentence, analysis, owner)
+    return analysis
+  },
+  (sentence, owner) => `${owner}\0${sentence}`,
+)
 
 /** Whether a refusal is the server's decision rather than a fault, so that trying again can't help. */
 export function isFinalGrammarError(code: string | null | undefined): boolean {
@@ -62,7 +72,8 @@ export function isFinalGrammarError(code: string | null | undefined): boolean {
 function acceptFailure(error: unknown): GrammarState {
   const { message, code } =
     error instanceof AiServiceError ? error : new AiServiceError('语法分析失败，请重试', true)
-  if (!isFinalGrammarError(code)) breaker.recordFailure()
+  // Without a network nothing is known of the service.
+  if (!isFinalGrammarError(code) && code !== 'NETWORK') breaker.recordFailure()
   return breaker.isOpen() ? PAUSED : failed(message, code)
 }
 
