@@ -75,11 +75,12 @@ export function getSentenceTranslation(sentence: string, owner: string): string 
   return stored.translation
 }
 
-/** The first translation of a sentence stays, so that it reads the same wherever it is shown. */
+/** An account's first translation of a sentence stays, so that it reads the same wherever it is shown. */
 export function saveSentenceTranslation(sentence: string, text: string, owner: string): void {
   const key = collapseSpaces(sentence)
   const translation = text.trim()
-  if (!key || !translation || translations.entries.has(key)) return
+  if (!key || !translation || translations.entries.get(key)?.owner === owner) return
+  translations.entries.delete(key)
   translations.entries.set(key, { v: TRANSLATION_VERSION, translation, savedAt: Date.now(), owner })
   translations.save()
 }

@@ -75,6 +75,15 @@ async function signIn(account: number): Promise<void> {
   await saveSession({ token, expiresAt: expires_at, user })
 }
 
+/** Returns a function that lists the bodies of all requests to an endpoint so far. */
+function spyOnRequests(endpoint: string) {
+  const send = vi.spyOn(window, 'fetch')
+  return () =>
+    send.mock.calls
+      .filter(([url]) => String(url).endsWith(endpoint))
+      .map(([, init]) => JSON.parse(String(init?.body)))
+}
+
 const shows = (text: string) => vi.waitFor(() => expect(screen.textContent).toContain(text), 90_000)
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
@@ -96,8 +105,7 @@ afterEach(() => {
 })
 
 test('an explanation is asked for once for each account, and every lookup is counted', async () => {
-  const send = vi.spyOn(window, 'fetch')
-  const requests = () => send.mock.calls.filter(([url]) => String(url).endsWith('/ai/parse')).length
+  const requests = spyOnRequests('/ai/parse')
   const lookUpAndWait = async (word: string) => {
     lookUp(word, 'The river runs past the bank.')
     await shows(`这里的 ${word} 取它在句中的意思。`)
@@ -105,16 +113,17 @@ test('an explanation is asked for once for each account, and every lookup is cou
   await lookUpAndWait('river')
   await lookUpAndWait('bank')
   await lookUpAndWait('river')
-  expect(requests()).toBe(2)
+  expect(requests()).toMatchObject([{ legs: ['word', 'translate'] }, { legs: ['word'] }])
   await button('翻译').click()
   await shows('译文：The river runs past the bank.')
 
   await signIn(1)
   await lookUpAndWait('bank')
-  expect(requests()).toBe(3)
+  await lookUpAndWait('past')
+  expect(requests().slice(2)).toMatchObject([{ legs: ['word', 'translate'] }, { legs: ['word'] }])
   await waitFor(async () => {
     const counts = await db.wordLookups.where({ bookId: BOOK }).toArray()
-    expect(counts.map(({ count }) => count)).toEqual([2, 2])
+    expect(counts.map(({ count }) => count)).toEqual([2, 1, 2])
   })
 })
 
@@ -178,4 +187,33 @@ test('the grammar view fills the screen, with every label above its words', asyn
   await shows('定语 that I have been')
   await button('返回划词面板').click()
   await shows('测试释义')
+})
+
+test('an analysis that comes after the panel has closed is there when it opens again', async () => {
+  const { fetch } = window
+  let deliver = () => {}
+  const delivery = new Promise<void>((resolve) => {
+    deliver = resolve
+  })
+  const requests = spyOnRequests('/ai/grammar')
+  vi.mocked(window.fetch).mockImplementation(async (url, init) => {
+    const response = await fetch(url, init)
+    if (String(url).endsWith('/ai/grammar')) await delivery
+    return response
+  })
+  const sentence = 'Mother grew roses that climbed over the wall.'
+  const analyse = async () => {
+    lookUp('mother', sentence)
+    await shows('测试释义')
+    await button('语法').click()
+  }
+  await analyse()
+  await vi.waitFor(() => expect(requests()).toHaveLength(1))
+  await button('返回划词面板').click()
+  lookUp('river', 'A river.')
+  await shows('这里的 river')
+  deliver()
+  await analyse()
+  await shows('3 个成分')
+  expect(requests()).toEqual([{ sentence }])
 })
