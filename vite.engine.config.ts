@@ -1,13 +1,18 @@
 import { defineConfig } from 'vite'
 import { engineEntries } from './scripts/engineModules.ts'
+import { licenceNotices } from './scripts/licenceNotices.ts'
 import { packedFiles } from './scripts/packedFiles.ts'
 import { pagePolicy } from './scripts/pagePolicy.ts'
+
+const licences = licenceNotices({
+  preface: 'The reading engine is made with these packages.',
+})
 
 /** Builds the reading engine into the site as real module files under /tessary-js/src/. */
 export default defineConfig({
   root: 'engine',
   base: './',
-  plugins: [pagePolicy(), packedFiles()],
+  plugins: [pagePolicy(), licences.notices, packedFiles()],
   build: {
     target: 'es2022',
     outDir: '../dist/tessary-js',

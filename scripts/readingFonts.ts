@@ -30,7 +30,8 @@ export function readingFonts(): Plugin {
     },
     generateBundle() {
       for (const [fileName, file] of files) {
-        this.emitFile({ type: 'asset', fileName, source: readFileSync(file) })
+        const source = readFileSync(file)
+        this.emitFile({ type: 'asset', fileName, source, originalFileName: file })
       }
     },
   }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { joinNotices, packageLicence } from '../packageLicence.ts'
 import { packageFile } from './common.ts'
 
 const SOURCES = [
@@ -16,10 +16,11 @@ const CEDICT_NOTICE =
 
 /** The licences of the data, as their packages state them. */
 export function buildNotices(): string {
-  const notices = SOURCES.map(([name, title]) => {
-    const file = readdirSync(packageFile(name)).find((entry) => /^licen[cs]e/i.test(entry))
-    if (!file) throw new Error(`The package ${name} has no licence file.`)
-    return `${title}\n\n${readFileSync(packageFile(`${name}/${file}`), 'utf8').trim()}\n`
-  })
-  return [...notices, CEDICT_NOTICE].join(`\n${'-'.repeat(80)}\n\n`)
+  const notices = SOURCES.map(
+    ([name, title]) => `${title}
+
+${packageLicence(packageFile(name))}
+`,
+  )
+  return joinNotices([...notices, CEDICT_NOTICE])
 }
