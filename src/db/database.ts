@@ -41,6 +41,7 @@ export * from './cards/noteFront'
 export {
   type CardFromWord,
   type CardifyAction,
+  correctQuickCard,
   createCardFromSelections,
   definitionOf,
   type QuickCard,

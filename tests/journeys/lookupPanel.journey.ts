@@ -1,7 +1,9 @@
 import { expect, test } from '@playwright/test'
 import { MODEL_TROUBLE } from '../../server/ai/modelTrouble'
+import type { Card } from '../../src/db/records'
 import { pngImage } from '../fixtures/image'
 import { buildMdd, buildMdx } from '../fixtures/mdict'
+import { readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { lookUp, lookupPanel, openParagraphs, signIn } from './steps/lookup'
 
@@ -39,6 +41,39 @@ test('after signing in, a word is explained once and its sentence is analysed', 
   await expect(panel).toContainText(`译文：${SENTENCE}`)
   await button(page, '重新生成').click()
   await expect(panel).toContainText(/测试释义这里的 river.*网络连接失败，无法获取 AI 解析/)
+})
+
+test('a word that is starred before the AI has answered is taught with its answer', async ({
+  page,
+}) => {
+  await page.goto('/#/settings/account?mode=login&expand=1')
+  await signIn(page)
+  const answers: (() => void)[] = []
+  await page.route('**/v1/ai/parse', async (route) => {
+    await new Promise<void>((resolve) => answers.push(resolve))
+    await route.continue()
+  })
+  await openParagraphs(page, [SENTENCE])
+  await lookUp(page, 'river')
+  await button(page, '加入学习').click()
+  const definitions = async () =>
+    (await readRecords<Card>(page, 'cards')).map((card) => JSON.parse(card.definitions!))
+  await expect.poll(definitions).toMatchObject([[{ text: '河' }]])
+
+  await expect.poll(() => answers.length).toBe(1)
+  answers[0]!()
+  const senseNote = '这里的 river 取它在句中的意思。'
+  await expect.poll(definitions).toEqual([
+    [
+      {
+        pos: 'n.',
+        text: '测试释义',
+        example: SENTENCE,
+        exampleTranslation: `译文：${SENTENCE}`,
+        senseNote,
+      },
+    ],
+  ])
 })
 
 test('a web view of Chrome 89 looks words up', async ({ page }) => {

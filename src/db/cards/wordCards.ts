@@ -7,7 +7,7 @@ import { deleteStagedWord } from '../words/stagedWordDeletion'
 import { type NewStagedWord, upsertStagedWord } from '../words/stagedWords'
 import { buildCardLinkInfo } from './cardLinks'
 import { buildSummaryHtml } from './cardSummary'
-import { addCard } from './cards'
+import { addCard, amendCard } from './cards'
 
 /** A sense that the user picked for a card. */
 export interface SenseSelection {
@@ -79,6 +79,24 @@ export async function quickCardFromLookup({
     console.error('[quickCardFromLookup]', error)
     return null
   }
+}
+
+/** Gives a quick card another sense, unless it was taken back or edited meanwhile. */
+export function correctQuickCard(
+  { wordId, cardId, excerptCreated }: QuickCard,
+  { selection, pos, definition, meaning, extraExample }: QuickCardPayload,
+): Promise<void> {
+  return db.transaction('rw', db.cards, db.stagedWords, async () => {
+    const [card, saved] = [await db.cards.get(cardId), await db.stagedWords.get(wordId)]
+    if (!card || card.editedAt || !saved) return
+    const definitions = [definitionOf(selection)]
+    const { back } = wordCardSides(saved.word, saved.phonetic, definitions)
+    await amendCard(cardId, { back, definitions: JSON.stringify(definitions) })
+    // A word that had been saved before stays as it is, as when its card is made.
+    if (excerptCreated) {
+      await db.stagedWords.update(wordId, { pos, definition, meaning, extraExample })
+    }
+  })
 }
 
 /** Takes a quick card back, with the staged word when it was made for it. */

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
+  correctQuickCard,
   getCardifiedSentences,
   normalizeSentence,
   type QuickCard,
@@ -38,6 +39,7 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
   const cardified = useCardified(payload)
   const [pending, setPending] = useState(false)
   const isWriting = useRef(false)
+  const lastMade = useRef<{ card: Promise<QuickCard | null>; resetKey: string }>(null)
   const [confirmingKey, setConfirmingKey] = useState<string | null>(null)
   const [lastWindow, setWindow] = useState<UndoWindow | null>(null)
   const undoWindow = lastWindow?.resetKey === resetKey ? lastWindow : null
@@ -49,6 +51,7 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
     setPending(true)
     const shownLongEnough = sleep(QUICK_CARD_MIN_PENDING_MS)
     const card = quickCardFromLookup(payload)
+    lastMade.current = { card, resetKey }
     const openWindow = () =>
       setWindow({ card, resetKey, deadline: Date.now() + QUICK_CARD_UNDO_MS })
     if (opensWindowEarly) openWindow()
@@ -62,6 +65,18 @@ export function useQuickCard({ payload, resetKey, notify }: QuickCardOptions) {
     isWriting.current = false
     setPending(false)
   }
+
+  // Until the panel closes, the card goes with the meaning there: the AI often answers after the tap.
+  const followPanel = useEffectEvent(async () => {
+    if (!payload || lastMade.current?.resetKey !== resetKey) return
+    const card = await lastMade.current.card
+    if (card) await correctQuickCard(card, payload)
+  })
+  const shownSense = JSON.stringify(payload?.selection)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another sense has taken the former one's place
+  useEffect(() => {
+    followPanel().catch((error) => console.error('[QuickCard] correction failed:', error))
+  }, [shownSense])
 
   async function undoLast(): Promise<void> {
     if (remainingMs > QUICK_CARD_UNDO_MS - DOUBLE_TAP_MS) return

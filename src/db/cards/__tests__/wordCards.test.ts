@@ -5,10 +5,12 @@ import { waitFor } from '../../../../tests/fixtures/waitFor'
 import {
   addStagedWord,
   cardifiedKey,
+  correctQuickCard,
   createCardFromSelections,
   createCardsInWordbook,
   createWordbook,
   db,
+  editCard,
   getCardifiedSenses,
   getCardifiedSentences,
   getWordbookDecks,
@@ -53,6 +55,31 @@ test('a quick card lies in the deck of its book and day, and an undo takes it al
   await undoQuickCard(card)
   expect(await db.cards.count()).toBe(0)
   expect(await db.stagedWords.count()).toBe(0)
+})
+
+test('a quick card takes a better sense, unless it was edited or taken back', async () => {
+  const makeCard = async (word: string) =>
+    (await quickCardFromLookup({ ...makeStagedWord({ word }), selection }))!
+  const definition = '[{"pos":"v.","text":"经营"}]'
+  const better = { ...makeStagedWord({ definition }), selection: { pos: 'v.', text: '经营' } }
+
+  const card = await makeCard('run')
+  await correctQuickCard(card, better)
+  expect(await db.cards.get(card.cardId)).toMatchObject({
+    definitions: definition,
+    back: expect.stringMatching(/run[^跑]+经营/),
+  })
+  expect(await db.stagedWords.get(card.wordId)).toMatchObject({ word: 'run', definition })
+
+  const edited = await makeCard('dash')
+  await editCard(edited.cardId, { back: '我的' })
+  const former = await db.cards.get(edited.cardId)
+  await correctQuickCard(edited, better)
+  expect(await db.cards.get(edited.cardId)).toEqual(former)
+  await undoQuickCard(edited)
+  await correctQuickCard(edited, better)
+  expect(await db.cards.count()).toBe(1)
+  expect(await db.stagedWords.count()).toBe(1)
 })
 
 test('a name with its capital is the word that was saved without it', async () => {
