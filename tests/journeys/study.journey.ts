@@ -353,6 +353,15 @@ test('the keyboard is enough to study', async ({ page }) => {
   }
 })
 
+test('in a low window a tap beside the card brings its answer into sight', async ({ page }) => {
+  await page.setViewportSize({ width: 800, height: 260 })
+  await study(page, cardsOf(DUE))
+  await page.mouse.click(20, 100)
+  const keys = (await page.getByRole('button', { name: '良好' }).boundingBox())!
+  const meaning = (await page.getByText('不停地，持续不断地').boundingBox())!
+  expect(meaning.y + meaning.height).toBeLessThan(keys.y)
+})
+
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 

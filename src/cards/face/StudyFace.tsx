@@ -27,8 +27,8 @@ const DOUBLE_TAP_MS = 300
 const DOUBLE_TAP_PX = 40
 
 const SCROLL_END_PX = 4
-/** Of the visible height; the tray covers the rest. */
-const SCROLL_STEP = 0.7
+/** Of the visible height; the word and the tray cover the rest. */
+const SCROLL_STEP = 0.6
 const SCROLL_STEPS = new Map([
   ['ArrowUp', -0.1],
   ['ArrowDown', 0.1],
@@ -77,53 +77,53 @@ export function StudyFace({
   }
 
   return (
-    <>
-      {hasHead && (
-        <div className="study-head">
-          <StudyHeadCard word={word} phonetic={card.phonetic} soundFilename={soundFilename} />
-          {mark}
-        </div>
-      )}
-      {notice}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the prompt in it is the button for the keyboard */}
-      <div
-        ref={turnRef}
-        className="study-turn"
-        onKeyDown={(event) => handleTrayKey(event, faceRef.current)}
-        onClickCapture={(event) => dropSecondTap(event, isFlipped)}
-        onClick={flip}
-      >
-        <main ref={faceRef} className="study-face">
-          {!hasHead && mark}
-          {/* While hidden, the front still plays its sound. */}
-          <div hidden={hidesFace}>
-            <CardRenderer
-              html={isFlipped ? shownSide(card, 'back') : front}
-              className={isSummaryCard ? 'nuvik-fill' : undefined}
-              css={card.templateCss}
-              autoPlay
-              word={word}
-              phonetic={card.phonetic}
-              isNuvik={card.guid === undefined}
-              soundFilename={soundFilename}
-              isSummaryCard={isSummaryCard}
-              layout="study"
-              replayAudioKey={replayAudioKey}
-              detailContent={isFlipped ? detail : undefined}
-            />
-          </div>
-          {!isFlipped && (
-            <button type="button" data-turn="" className={hasHead ? 'study-prompt' : 'study-hint'}>
-              {hasHead && '这个词，你还记得吗'}
-              <small>{hasHead ? '轻触屏幕查看释义' : '轻触屏幕查看答案'}</small>
-            </button>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the prompt in it is the button for the keyboard
+    <div
+      ref={turnRef}
+      className="study-turn"
+      onKeyDown={(event) => handleTrayKey(event, faceRef.current)}
+      onClickCapture={(event) => dropSecondTap(event, isFlipped)}
+      onClick={flip}
+    >
+      <main ref={faceRef} className="study-face">
+        <div className="study-top">
+          {hasHead && (
+            <div className="study-head">
+              <StudyHeadCard word={word} phonetic={card.phonetic} soundFilename={soundFilename} />
+              {mark}
+            </div>
           )}
-        </main>
-        <footer className="study-tray" data-shown={isFlipped ? '' : undefined}>
-          <div>{tray}</div>
-        </footer>
-      </div>
-    </>
+          {notice}
+        </div>
+        {!hasHead && mark}
+        {/* While hidden, the front still plays its sound. */}
+        <div hidden={hidesFace}>
+          <CardRenderer
+            html={isFlipped ? shownSide(card, 'back') : front}
+            className={isSummaryCard ? 'nuvik-fill' : undefined}
+            css={card.templateCss}
+            autoPlay
+            word={word}
+            phonetic={card.phonetic}
+            isNuvik={card.guid === undefined}
+            soundFilename={soundFilename}
+            isSummaryCard={isSummaryCard}
+            layout="study"
+            replayAudioKey={replayAudioKey}
+            detailContent={isFlipped ? detail : undefined}
+          />
+        </div>
+        {!isFlipped && (
+          <button type="button" data-turn="" className={hasHead ? 'study-prompt' : 'study-hint'}>
+            {hasHead && '这个词，你还记得吗'}
+            <small>{hasHead ? '轻触屏幕查看释义' : '轻触屏幕查看答案'}</small>
+          </button>
+        )}
+      </main>
+      <footer className="study-tray" data-shown={isFlipped ? '' : undefined}>
+        <div>{tray}</div>
+      </footer>
+    </div>
   )
 }
 

@@ -173,7 +173,10 @@ export function StudyPage({ scope }: { scope: number[] }) {
                       icon="close"
                       size={16}
                       label="关闭"
-                      onClick={() => setNoticeOpen(false)}
+                      onClick={(event) => {
+                        event.stopPropagation()
+                        setNoticeOpen(false)
+                      }}
                     />
                   </p>
                 )

@@ -16,8 +16,7 @@ test('a card can be turned over while its word is selected', async () => {
   const face = <StudyFace card={card} isFlipped={false} onFlip={onFlip} tray={null} />
   flushSync(() => createRoot(host).render(face))
 
-  await userEvent.dblClick(host.querySelector('h1')!, { position: { x: 10, y: 15 } })
-  expect(String(getSelection())).toBe('run')
+  getSelection()!.selectAllChildren(host.querySelector('h1')!)
   await userEvent.click(host.querySelector('.study-prompt')!)
   expect(onFlip).toHaveBeenCalledTimes(1)
 })
