@@ -344,10 +344,18 @@ test('a double tap takes one step: it neither rates unseen nor gives the next an
 
 test('the keyboard is enough to study', async ({ page }) => {
   await study(page, cardsOf(DUE, DUE))
-  for (const next of [heading(page, 'vulnerable'), done(page)]) {
-    await expect(page.getByRole('button', { name: /轻触屏幕查看/ })).toBeFocused()
+  const steps = [
+    { word: 'ceaselessly', meaning: /不停地/, next: heading(page, 'vulnerable') },
+    { word: 'vulnerable', meaning: /易受伤害的/, next: done(page) },
+  ]
+  for (const { word, meaning, next } of steps) {
+    const focused = page.locator(':focus')
+    // A screen reader reads out the name and the description of what has the focus.
+    await expect(focused).toHaveAccessibleName(/轻触屏幕查看/)
+    await expect(focused).toHaveAccessibleDescription(word)
     await page.keyboard.press('Enter')
-    await expect(page.getByRole('button', { name: '良好' })).toBeFocused()
+    await expect(focused).toHaveAccessibleName(/^良好/)
+    await expect(focused).toHaveAccessibleDescription(meaning)
     await page.keyboard.press('Enter')
     await expect(next).toBeVisible()
   }

@@ -63,9 +63,13 @@ export function StudyFace({
   useLayoutEffect(() => {
     if (!isFlipped) faceRef.current?.scrollTo(0, 0)
     // Enter turns the card over, and once more gives the usual answer.
-    const next = turnRef.current?.querySelector<HTMLElement>(
-      isFlipped ? '[data-usual]' : '[data-turn]',
-    )
+    const turn = turnRef.current!
+    const next = turn.querySelector<HTMLElement>(isFlipped ? '[data-usual]' : '[data-turn]')
+    // A screen reader reads out only what has the focus, so the word and its meaning go with it.
+    const [id, text] = isFlipped ? ['study-answer', '.nuvik-def-list'] : ['study-word', 'h1']
+    const shown = turn.querySelector(text) ?? turn.querySelector('.card-face')!
+    shown.id = id
+    next?.setAttribute('aria-describedby', id)
     const isBusyElsewhere = document.activeElement?.closest('[aria-modal], [role="menu"]')
     if (isBusyElsewhere) return
     // After a tap on text the browser would draw its ring, which is only for the keyboard.
