@@ -41,10 +41,17 @@ export async function readCopy<Packed extends object>(
   empty: Packed,
 ): Promise<Copy<Packed>> {
   const stored = await copyDb.copies.get(name).catch(warnOfCopy)
-  if (stored?.version === db.verno) return stored as Copy<Packed>
+  if (stored?.version === db.verno && hasFields(stored.columns, empty)) {
+    return stored as Copy<Packed>
+  }
   const copy = { name, version: db.verno, generation: Math.random(), columns: empty }
   await copyDb.copies.put(copy).catch(warnOfCopy)
   return copy
+}
+
+/** Other versions of the app may pack other fields under the same version of the database. */
+function hasFields(columns: object | undefined, empty: object): boolean {
+  return Object.keys(empty).every((field) => columns && field in columns)
 }
 
 export async function storeCopy(copy: Copy<object>): Promise<void> {

@@ -171,6 +171,17 @@ test('the copies tell what the tables do, whatever happened to these', async () 
       })
       tab = await openTab()
     },
+    /** As if a version of the app that packs other fields had written them. */
+    loseFields: async () => {
+      await new Dexie('MemoryCardDB.copy').open().then(async (copies) => {
+        const dropField = ({ columns }: { columns: Record<string, unknown> }) => {
+          delete columns[Object.keys(columns)[1]!]
+        }
+        await copies.table('copies').toCollection().modify(dropField)
+        copies.close()
+      })
+      tab = await openTab()
+    },
     loseCopies: async () => indexedDB.deleteDatabase('MemoryCardDB.copy'),
     /** While it still works on the copies. */
     restartApp: async () => {
