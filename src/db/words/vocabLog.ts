@@ -1,4 +1,4 @@
-import { parseJsonRecord } from '../../utils/json'
+import { numberOrZero, parseJsonRecord } from '../../utils/json'
 import { dateKey, previousDateKey } from '../../utils/time/days'
 import { db, type NewRecord, type VocabChangeBatch, type VocabChangeSource } from '../schema'
 import { SETTINGS } from '../settingKeys'
@@ -73,7 +73,8 @@ export function changeOfTotal(
 ): number {
   const { totalChange } = parseJsonRecord(batch.meta) ?? {}
   if (typeof totalChange === 'number') return totalChange
-  return batch.changeType === 'readingConfirmed' || isFirstTest(batch) ? 0 : batch.netChange
+  const addsNothing = batch.changeType === 'readingConfirmed' || isFirstTest(batch)
+  return addsNothing ? 0 : numberOrZero(batch.netChange)
 }
 
 /**

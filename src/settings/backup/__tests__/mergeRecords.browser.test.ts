@@ -101,3 +101,24 @@ test('a clock that ran ahead wins neither for ever nor over later records', asyn
   const test = JSON.parse((await db.settings.get('vocab_test_latest'))!.value)
   for (const time of [stored!.updatedAt, test.testedAt]) expect(time).toBeLessThan(note.updatedAt)
 })
+
+test('changes to the known words that lack numbers leave the later totals whole', async () => {
+  const change = { source: 'review', changeType: 'again', direction: 1 } as const
+  const counted = { ...change, lemmas: ['wind'], count: 1, netChange: 1 }
+  await db.vocabChangeLog.bulkAdd([
+    { ...counted, timestamp: 1, totalAfter: 100 },
+    { ...change, timestamp: 2 } as never,
+    { ...counted, timestamp: 4, totalAfter: 102 },
+  ])
+  const file = await exportFile()
+  await wipeDatabase()
+  await db.vocabChangeLog.add({ ...counted, lemmas: ['sea'], timestamp: 3, totalAfter: 9 })
+  await restoreFile(file)
+  const log = await db.vocabChangeLog.toArray()
+  expect(log.map(({ netChange, totalAfter }) => [netChange, totalAfter])).toEqual([
+    [1, 100],
+    [0, 100],
+    [1, 101],
+    [1, 103],
+  ])
+})

@@ -8,7 +8,7 @@ import {
   writeSetting,
 } from '../../../db/database'
 import { SETTINGS } from '../../../db/settingKeys'
-import { parseJsonRecord } from '../../../utils/json'
+import { numberOrZero, parseJsonRecord } from '../../../utils/json'
 import type { BackupState } from '../backupFormat'
 import { replaceRows, withoutId } from './restoreSteps'
 
@@ -18,14 +18,14 @@ import { replaceRows, withoutId } from './restoreSteps'
  */
 export async function restoreChangeLog({ vocabChangeLog, settings }: BackupState): Promise<void> {
   const ours = {
-    log: await db.vocabChangeLog.orderBy('timestamp').toArray(),
+    log: withNumbers(await db.vocabChangeLog.orderBy('timestamp').toArray()),
     statuses: await readSetting(SETTINGS.loggedWordStatuses),
     total: await readSetting(SETTINGS.loggedWordTotal).then((total) => String(total ?? '')),
     days: await readSetting(SETTINGS.knownWordsByDay),
   }
   const textOf = (key: string) => settings.find((row) => row.key === key)?.value ?? ''
   const theirs = {
-    log: vocabChangeLog.toSorted((a, b) => a.timestamp - b.timestamp),
+    log: withNumbers(vocabChangeLog.toSorted((a, b) => a.timestamp - b.timestamp)),
     statuses: textOf(SETTINGS.loggedWordStatuses.key),
     total: textOf(SETTINGS.loggedWordTotal.key),
     days: SETTINGS.knownWordsByDay.parse(textOf(SETTINGS.knownWordsByDay.key)) ?? {},
@@ -82,4 +82,20 @@ function joinLogs(newer: VocabChangeBatch[], older: VocabChangeBatch[]): VocabCh
       total = isCounted ? batch.totalAfter : total! + change
       return { ...batch, totalAfter: total }
     })
+}
+
+/** For a log in order of time. One missing number would leave none to all later totals. */
+function withNumbers(log: VocabChangeBatch[]): VocabChangeBatch[] {
+  let total = 0
+  return log.map((batch) => {
+    const isCounted = Number.isFinite(batch.totalAfter)
+    total = isCounted ? batch.totalAfter : total + changeOfTotal(batch)
+    return {
+      ...batch,
+      lemmas: batch.lemmas ?? [],
+      count: numberOrZero(batch.count),
+      netChange: numberOrZero(batch.netChange),
+      totalAfter: total,
+    }
+  })
 }

@@ -6,6 +6,7 @@ test.each([
   ['a confirmed word was known before', 'review', 'reMastered', 1, 12, '--primary', '+12'],
   ['a forgotten word is a loss', 'review', 'again', -1, -3, '--rose', '-3'],
   ['nothing moved', 'mle_test', 'mle_test', 0, 0, '--primary', '✓ 7'],
+  ['a number that a backup lacked is 0', 'review', 'again', -1, null as never, '--primary', '0'],
   ['a first test is no gain', 'mle_test', 'mle_test', 1, 7, '--primary', '7', '{"from":0,"to":7}'],
 ] as const)('%s', (_, source, changeType, direction, netChange, color, text, meta?: string) => {
   const batch = { source, changeType, direction, netChange, count: 7, meta }
