@@ -4,6 +4,9 @@ import type { Writing } from './chapter/direction'
 import { isScrolled, runsBackwards } from './flow'
 import type { PaginatorState } from './state'
 
+/** Between two columns, in pixels; without any space their lines would read as one. */
+const NARROWEST_GAP = 32
+
 /** Works out the layout for a chapter that runs in the given direction, and changes nothing. */
 export function measureLayout(state: PaginatorState, writing: Writing): ChapterLayout {
   const { width, height } = state.parts.container.getBoundingClientRect()
@@ -22,7 +25,8 @@ export function measureLayout(state: PaginatorState, writing: Writing): ChapterL
   // An upright page is read as one, however wide it is.
   const fitting = width < height ? 1 : Math.min(2, Math.ceil(lineExtent / widestColumn))
   const columns = Math.trunc(value('--_max-column-count')) || fitting
-  const columnWidth = Math.min(widestColumn, lineExtent / columns - gap)
+  const leastGap = columns > 1 ? Math.max(gap, NARROWEST_GAP) : gap
+  const columnWidth = Math.min(widestColumn, lineExtent / columns - leastGap)
   // What the longest line leaves free goes to both sides of it, so that a page stays as long as the window.
   const wideGap = lineExtent / columns - columnWidth
   return { flow: 'paginated', ...spacing, gap: wideGap, width, height, columnWidth }

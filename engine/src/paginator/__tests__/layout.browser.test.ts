@@ -140,6 +140,21 @@ test.each([
   },
 )
 
+test.each([
+  ['two columns keep apart without a side margin', 1180, 16],
+  ['one column may fill the page', 600, 0],
+])('%s', async (_, width, side) => {
+  const { paginator } = openBook([prose('a', 60)], { width, attributes: { gap: '0%' } })
+  await paginator.goTo({ index: 0 })
+  const boxes = [...paginator.getContents()[0]!.doc.querySelectorAll('p')]
+    .flatMap((p) => [...p.getClientRects()])
+    .filter(({ left }) => left < width)
+  const lefts = [...new Set(boxes.map(({ left }) => left))]
+  const column = width / lefts.length
+  expect(lefts).toEqual(lefts.map((_, at) => at * column + side))
+  expect(boxes[0]!.width).toBe(column - 2 * side)
+})
+
 test('the pages of a long chapter stay in step with the screen', async () => {
   const book = openBook([prose('a', 300)], { width: 411.42857, attributes: { gap: '8%' } })
   const { paginator } = book
