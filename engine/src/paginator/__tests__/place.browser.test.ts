@@ -104,6 +104,27 @@ test.each<[string, Record<string, string>, (paginator: Paginator) => unknown, ()
   expect(reports.at(-1)!.range!.toString()).toContain(text)
 })
 
+test.each([
+  ['pages', {}],
+  ['cards', { 'card-gesture-active': '' }],
+])('a tap while the screen is turned leaves the place as it is, %s', async (_, attributes) => {
+  const book = openBook([prose('a', 60)], { attributes })
+  const { paginator, reports } = book
+  for (const paragraph of ['a7', 'a20', 'a33', 'a46']) {
+    await paginator.goTo({ index: 0, anchor: (doc) => doc.getElementById(paragraph) })
+    await paginator.next()
+    await settled(book)
+    const before = paginator.start
+    resize(book, 900, 500)
+    await settled(book)
+    await finger.tap([100, 100])
+    await expect.poll(() => reports.at(-1)!.reason).toBe('snap')
+    resize(book, 400, 600)
+    await settled(book)
+    expect(paginator.start, paragraph).toBe(before)
+  }
+})
+
 test.each(flows)('a reported place leads back to itself, %s', async (flow) => {
   const book = openBook([prose('a', 30), prose('b', 9)], { attributes: { flow } })
   const { paginator, reports } = book

@@ -55,10 +55,11 @@ export function settle(state: PaginatorState, reason?: RelocateReason): void {
   state.afterMove.prepareNeighbours()
 }
 
-/** Scrolled flow: the window has changed around the reader, who has not moved. */
+/** The reader has not moved: a finger has tapped the page, or the window has changed around the text. */
 function isStill(state: PaginatorState): boolean {
-  const { spot } = state.reading
-  if (!spot || !isScrolled(state) || spot.viewport !== pageLength(state)) return false
+  const { page, spot } = state.reading
+  if (!isScrolled(state)) return currentPage(state) === page
+  if (!spot || spot.viewport !== pageLength(state)) return false
   return Math.abs(position(state) - chapterStart(state) - spot.offset) < 1
 }
 
