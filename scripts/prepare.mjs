@@ -67,9 +67,12 @@ export function prepareDictionaries() {
   const stamp = join(DICTIONARY_FOLDER, '.built')
   const inputs = [
     ...filesBelow(join(ROOT, 'scripts', 'dictionaryData')).sort(),
-    ...['dictionary/chineseText.ts', 'dictionary/lemmaCandidates.ts', 'utils/text/foldText.ts'].map(
-      (name) => join(ROOT, 'src', name),
-    ),
+    ...[
+      'dictionary/chineseText.ts',
+      'dictionary/lemmaCandidates.ts',
+      'utils/text/capitalize.ts',
+      'utils/text/foldText.ts',
+    ].map((name) => join(ROOT, 'src', name)),
     ...DICTIONARY_PACKAGES.map((name) => join(ROOT, 'node_modules', name, 'package.json')),
   ]
   const wanted = digest(inputs.map((file) => readFileSync(file)))

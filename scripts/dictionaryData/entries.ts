@@ -1,4 +1,5 @@
 import { lemmaCandidates } from '../../src/dictionary/lemmaCandidates.ts'
+import { capitalize } from '../../src/utils/text/capitalize.ts'
 import { foldText } from '../../src/utils/text/foldText.ts'
 import { compareText, isSingleWord, NO_RANK } from './common.ts'
 import type { EntryRow } from './database.ts'
@@ -13,7 +14,7 @@ import {
   layOutLexiconEntry,
 } from './glossLayout.ts'
 import { followsSuffixRule, type Inflection, inflectionNote } from './inflections.ts'
-import type { Lexicon, LexiconEntry } from './lexicon.ts'
+import { isWordInCapitals, type Lexicon, type LexiconEntry } from './lexicon.ts'
 import { CONTRACTIONS, FREE_COMBINATIONS } from './lists.ts'
 import { CMU_WORDS } from './phonetics.ts'
 import type { Plainness } from './plainness.ts'
@@ -51,7 +52,9 @@ export function buildEntries(sources: Sources): Entry[] {
   const records = new Map(sources.ecdict)
   for (const [word, { place }] of sources.lexicon) {
     // The source has no accents, and lacks words of today such as "power bank" and "WeChat".
-    const record = records.get(word) ?? records.get(foldText(word)) ?? recordOfToday(word, sources)
+    const record = isWordInCapitals(word)
+      ? recordWithoutSource(word)
+      : (records.get(word) ?? records.get(foldText(word)) ?? recordOfToday(word, sources))
     if (!record) throw new Error(`${place}: the source has no "${word}"`)
     records.set(word, record)
   }
@@ -101,6 +104,10 @@ function recordOfToday(term: string, { ecdict, everydayTerms }: Sources): Ecdict
   const words = term.match(/[^ .]+/g)?.map((word) => word.replace(/'s?$/, '')) ?? []
   const isKnown = words.length > 1 && words.every((word) => ecdict.has(word))
   if (!isKnown && !everydayTerms.has(term)) return undefined
+  return recordWithoutSource(term)
+}
+
+function recordWithoutSource(term: string): EcdictWord {
   return { rows: [emptyRow(term)], cocaRank: NO_RANK, examTags: new Set() }
 }
 
@@ -120,7 +127,7 @@ function buildEntry(word: string, record: EcdictWord, sources: Sources): Entry |
     word,
     spelling: own?.spelling ?? sourceSpelling(word, record, content.lines),
     // The sound of most phrases says nothing new.
-    p: isSounded ? sources.transcribe(word) : undefined,
+    p: isSounded ? sources.transcribe(own?.spelling ?? word) : undefined,
     t: formatGlosses(content.lines),
     // "glasses" has no rank of its own, and a Chinese search would put every rarity before it.
     rank: ranks.get(word) ?? ranks.get(formOf ?? ''),
@@ -134,8 +141,12 @@ function lexiconContent(own: LexiconEntry, glossed: GlossedWord, sources: Source
     parts: [main],
     example,
   } = own
+  const { lexicon, everydayTerms } = sources
+  const isInCapitals = isWordInCapitals(glossed.word)
+  const inCapitals = isInCapitals ? undefined : lexicon.get(capitalize(glossed.word))
+  const senses = layOutLexiconEntry(own, glossed, everydayTerms, inCapitals)
   return {
-    lines: noteOwnForm(own, layOutLexiconEntry(own, glossed, sources.everydayTerms), sources),
+    lines: isInCapitals ? senses : noteOwnForm(own, senses, sources),
     // The screens show the first item of a list with the first sense.
     x: main && example && JSON.stringify([{ pos: main.pos, ...example }]),
   }
@@ -170,7 +181,7 @@ function sourceSpelling(word: string, { rows }: EcdictWord, [line]: GlossLine[])
   const written = /^（(\p{Lu}\p{L}+)）人名/u.exec(sense)?.[1]
   if (written?.toLowerCase() === word) return written
   const isName = NAME_FIELDS.includes(line?.field ?? '') || NAME_GLOSS.test(sense)
-  return isName || /^[A-Z]{5,}$/.test(spelling) ? word[0]!.toUpperCase() + word.slice(1) : spelling
+  return isName || /^[A-Z]{5,}$/.test(spelling) ? capitalize(word) : spelling
 }
 
 function lemmaOfOwnForm({ spelling, parts: [main] }: LexiconEntry, { inflections }: Sources) {

@@ -30,12 +30,14 @@ const DISPLAY_ORDER =
 /**
  * Each of the lexicon's renderings has a line of its own: the first is the reader's short gloss, a
  * suggestion's line and the best match of a Chinese search, and each can be chosen for a card. What
- * else the source knows about a part of speech stands behind them in one line.
+ * else the source knows about a part of speech stands behind them in one line, but not what it says
+ * of the word with a capital, such as "Polish".
  */
 export function layOutLexiconEntry(
   { parts }: LexiconEntry,
   glossed: GlossedWord,
   everydayTerms: EverydayTerms,
+  inCapitals?: LexiconEntry,
 ): GlossLine[] {
   const lines = parts.flatMap(({ pos, renderings }) =>
     renderings.map((rendering): GlossLine => ({ pos, senses: [rendering] })),
@@ -47,8 +49,11 @@ export function layOutLexiconEntry(
     const isKnown = term.length < 2 || lines.some(({ senses }) => repeats(senses[0]!, term))
     if (!isKnown && lines.length < MOST_PLAIN_LINES) lines.push({ pos, senses: [term] })
   }
+  const saidInCapitals = inCapitals?.parts.flatMap(({ renderings }) => renderings) ?? []
   for (const pos of WORD_CLASSES) {
-    const senses = furtherSenses(pos, lines, glossed)
+    const senses = furtherSenses(pos, lines, glossed).filter((sense) =>
+      saidInCapitals.every((other) => !repeats(sense, other)),
+    )
     if (senses.length > 0) lines.push({ pos, senses })
   }
   return isShownFirst(main.pos, lines) ? lines : [{ ...main, pos: 'core.' }, ...lines]

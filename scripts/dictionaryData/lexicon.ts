@@ -16,14 +16,16 @@ export interface LexiconEntry {
   example?: { en: string; zh: string }
 }
 
-/** By lower-case headword. */
+/** By headword in small letters; "US" and "Polish" are beside "us" and "polish" as words of their own. */
 export type Lexicon = Map<string, LexiconEntry>
 
 const FOLDER = new URL('lexicon/', import.meta.url)
+/** Its words are found by their capitals, and never change how a book's words are counted. */
+const WORDS_IN_CAPITALS = 'capitals.txt'
 const PARTS_OF_SPEECH = 'n. v. adj. adv. prep. conj. pron. det. num. int. aux. art. abbr.'.split(
   ' ',
 )
-const HEADWORD = /^\p{Script=Latin}[\p{Script=Latin}'. -]*$/u
+const HEADWORD = /^\d?\p{Script=Latin}[\p{Script=Latin}\d'. -]*$/u
 /** The reader's gloss above a word shows no more characters. */
 const LONGEST_RENDERING = 8
 const LONGEST_EXAMPLE = 12
@@ -65,11 +67,21 @@ export function parseLexicon(text: string, file: string): Lexicon {
       continue
     }
     latest = { place, ...parseHeadline(line, refuse) }
-    const key = latest.spelling.toLowerCase()
+    const key = keyOf(latest.spelling, file)
     if (lexicon.has(key)) throw refuse('a second entry')
     lexicon.set(key, latest)
   }
   return lexicon
+}
+
+/** The app looks for "Polish" and "BSC" beside the small letters, but for no other mixture. */
+function keyOf(spelling: string, file: string): string {
+  if (file !== WORDS_IN_CAPITALS) return spelling.toLowerCase()
+  return /^\p{Lu}\p{Ll}+$/u.test(spelling) ? spelling : spelling.toUpperCase()
+}
+
+export function isWordInCapitals(key: string): boolean {
+  return key !== key.toLowerCase()
 }
 
 function parseHeadline(line: string, refuse: (reason: string) => Error) {

@@ -54,6 +54,11 @@ const MODERN_SIGNS = [
 const LONG_A_WORDS =
   /bastard|blast|branch|cast(?!i)|enhanc|example|flask|freelanc|gasp|graph(?!ic)|grant|grasp|grass|lasting|mask|m(?:o)?ustache|pass(?=$|e[ds]|er|ing|port|word)|past[ou]r|plaster|raft|rasp|rather|sample|shaft|slant|stance|tranc/
 
+const LETTER_NAMES =
+  'eɪ biː siː diː iː ef dʒiː eɪtʃ aɪ dʒeɪ keɪ el em en əʊ piː kjuː ɑː es tiː juː viː dʌbljuː eks waɪ zed'.split(
+    ' ',
+  )
+
 const VOWELS = /[eaɔ]ɪ|[aə]ʊ|[ɪʊe]ə|[aæɑɒɔəɜɪʊʌeiu]ː?/g
 const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌl][lnm](?=$|[^aæɑɒɔəɜɪʊʌeiuj])/g
 
@@ -102,13 +107,23 @@ export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Infle
     return addFirstStress(tidyStress(unifyEnding(ipa)), CMU_WORDS.get(word))
   }
 
-  return (term: string): string => {
+  return (spelling: string): string => {
+    const own = PHONETICS.get(spelling)
+    if (own || /^[A-Z]{2,}$/.test(spelling)) return own ?? spellOut(spelling)
+    const term = spelling.toLowerCase()
     const ipa = term.includes(' ')
       ? joinUnlessMissing(term.split(' ').map(transcribe), ' ') || writtenIpa(term)
       : transcribe(term)
     if (stressesSchwa(ipa)) throw new Error(`phonetics.txt: "${term}" /${ipa}/ stresses a ə`)
     return ipa
   }
+}
+
+/** "GPS" is spoken letter by letter, with the main stress on the last one. */
+function spellOut(abbreviation: string): string {
+  const names = Array.from(abbreviation, (letter) => LETTER_NAMES[letter.charCodeAt(0) - 65]!)
+  const last = names.pop()!
+  return `ˌ${names.join('')}ˈ${last}`.replace(/ɑː(?=ˈ?[aeiə])/g, 'ɑːr')
 }
 
 /** One variant in modern signs; empty when it is garbled. */

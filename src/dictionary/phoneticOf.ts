@@ -8,7 +8,10 @@ export interface SoundedEntries extends Pick<FoundEntries, 'allEntries'> {
 
 /** How a looked-up word itself sounds, not the one that it is a form of; empty when nobody knows. */
 export function phoneticOf(word: string, { allEntries, pronByHeadword }: SoundedEntries): string {
-  const own = allEntries.find(({ headword }) => sameLetters(headword, word))
+  // "US" and "us" stand beside each other.
+  const own =
+    allEntries.find(({ headword }) => headword === word) ??
+    allEntries.find(({ headword }) => sameLetters(headword, word))
   return cleanPhonetic(own?.entry.p) || cleanPhonetic(pronByHeadword?.[word.trim().toLowerCase()])
 }
 

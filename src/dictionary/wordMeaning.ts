@@ -67,7 +67,8 @@ export function wordMeaning(
   found: FoundEntries & SoundedEntries,
 ): WordMeaning | null {
   const { form = written.toLowerCase(), allEntries } = found
-  const own = allEntries.find(({ headword }) => headword.toLowerCase() === form)
+  // The second one is "polish" beside "Polish".
+  const [own, other] = allEntries.filter(({ headword }) => headword.toLowerCase() === form)
   const ownLines = own ? glossLines(own.entry) : []
   const notes = ownLines.filter(({ isNote }) => isNote)
   const ownSenses = own ? sensesAsWritten(own, written) : []
@@ -88,6 +89,8 @@ export function wordMeaning(
   const furtherSenses = bases
     .filter(({ entry }) => entry === main.entry)
     .flatMap((entry) => sensesAsWritten(entry, spelling))
+  // A sentence about shoes can begin with "Polish".
+  if (other && own?.headword !== form) furtherSenses.push(...sensesAsWritten(other, written))
   return {
     ...main,
     phonetic: phoneticOf(main.headword, found),
@@ -141,7 +144,9 @@ function sensesAsWritten(found: DictHeadwordEntry, written: string): Sense[] {
 }
 
 /** 周一 and 英国的 go with the names 星期一 and 英语, but 铁匠 has nothing to do with 史密斯. */
-function isAboutName({ text }: Sense, name: Sense): boolean {
+function isAboutName({ text, pos, source }: Sense, name: Sense): boolean {
+  // An abbreviation is often typed small, but a "good 'un" is no part of the UN.
+  if (/^\p{Lu}{2}/u.test(source.headword)) return pos === name.pos
   return text.includes('人名') || [...name.text].some((character) => text.includes(character))
 }
 

@@ -59,6 +59,16 @@ test.each([
   ['gravest', 'grave', 'adj. 严重的'],
   ['longer', 'long', 'adv. 长久地', 'adj. 长的'],
   ['sayings', 'saying', 'n. 谚语'],
+  ['US', 'US', 'n. 美国'],
+  ['Us', 'us', 'pron. 我们'],
+  ['UN’s', 'UN', 'n. 联合国'],
+  ['GPS', 'GPS', 'n. 全球定位系统'],
+  ['U.N.E.S.C.O.', 'UNESCO', 'n. 联合国教科文组织'],
+  ['diy', 'DIY', 'n. 自己动手做'],
+  ['ups', 'up', 'adv. 向上'],
+  ['Turkey', 'Turkey', 'n. 土耳其'],
+  ['turkey', 'turkey', 'n. 火鸡'],
+  ['Miss', 'Miss', 'n. 小姐', 'v. 错过'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
   const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)

@@ -87,6 +87,19 @@ test('a possessive names a thing or person', () => {
   expect(read('general’s', 'general')).toBe('general / n. 将军 / adj. 总的')
 })
 
+test('a word that only its capital tells from another comes first, and the other one is not lost', () => {
+  const allEntries = [
+    { headword: 'Polish', entry: { t: 'adj. 波兰的' } },
+    { headword: 'polish', entry: { t: 'v. 擦亮' } },
+  ]
+  const meaningOf = (written: string, found: typeof allEntries) => {
+    const { headword, groups } = wordMeaning(written, { allEntries: found })!
+    return [headword, groups.map(({ pos }) => pos).join(' ')]
+  }
+  expect(meaningOf('Polish', allEntries)).toEqual(['Polish', 'adj. v.'])
+  expect(meaningOf('polish', allEntries.toReversed())).toEqual(['polish', 'v.'])
+})
+
 test('an example stays with its sense', () => {
   const entry = { t: 'n. 坟墓\nadj. 严重的', x: [{ pos: 'n.', en: 'His grave.' }] }
   const allEntries = [{ headword: 'grave', entry }]

@@ -1,3 +1,4 @@
+import { capitalize } from '../../utils/text/capitalize'
 import type { MdictFile } from './format/MdictFile'
 import { applyStyles, readStyleTable } from './format/styleTable'
 import { classifyHeadwordScript } from './headwordScript'
@@ -75,11 +76,11 @@ export class MdictDictionary {
 
   #definitionOf(word: string): string | null {
     const lower = word.toLowerCase()
-    let html = this.#firstDefinition([lower, word, capitalise(lower)])
+    let html = this.#firstDefinition([lower, word, capitalize(lower)])
     for (let step = 0; html && step <= MOST_LINK_STEPS; step++) {
       const target = LINK_RECORD.exec(html)?.[1]?.trim()
       if (target === undefined) return applyStyles(html, this.#styles)
-      html = this.#firstDefinition([target, target.toLowerCase(), capitalise(target)])
+      html = this.#firstDefinition([target, target.toLowerCase(), capitalize(target)])
     }
     return null
   }
@@ -100,8 +101,4 @@ export class MdictDictionary {
       return undefined
     }
   }
-}
-
-function capitalise(word: string): string {
-  return word.charAt(0).toUpperCase() + word.slice(1)
 }

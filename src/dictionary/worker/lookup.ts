@@ -1,10 +1,11 @@
+import { capitalize } from '../../utils/text/capitalize'
 import { foldText } from '../../utils/text/foldText'
 import { isInflectionOnly } from '../glossLines'
 import { lemmaCandidates, verbLemma } from '../lemmaCandidates'
 import { wordMeaning } from '../wordMeaning'
 import { explainCompound } from './compounds'
 import type { DictHeadwordEntry, FoundEntries, LookupAnswer } from './protocol'
-import type { DictionaryQueries } from './queries'
+import { type DictionaryQueries, NO_RANK } from './queries'
 import { baseByEnding } from './unlistedForms'
 
 const LETTERS = '[\\p{Script=Latin}\\p{M}]+'
@@ -15,6 +16,9 @@ const ABBREVIATION_PLURAL = /^(\p{Lu}{2,})s$/u
 
 /** The list of contractions has "she'll", but not every "captain'll". */
 const SHORTENED_VERB = /['’](?:ll|ve|re)$/i
+
+/** Some print "N.A.T.O." and "Ph.D."; "Covid-19" is Covid. */
+const SIGNS_OF_ABBREVIATIONS = /(?<=^\p{Lu}.*)(?:\.|-\d+$)/gu
 
 const OLD_AND_SPOKEN_ENDINGS: [ending: RegExp, usual: string][] = [
   [/in$/, 'ing'],
@@ -56,7 +60,7 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
 function findEntries(queries: DictionaryQueries, word: string): FoundEntries {
   const spellings = spellingsOf(word)
   for (const form of spellings) {
-    const allEntries = entriesOfForms(queries, form)
+    const allEntries = entriesOfForms(queries, form, word)
     // Where only "regimental" is found, the text still has its plural.
     const plural = `${form}s`
     const written = spellings.includes(plural) ? plural : form
@@ -64,10 +68,10 @@ function findEntries(queries: DictionaryQueries, word: string): FoundEntries {
   }
   for (const form of spellings) {
     const base = baseByEnding(queries, form)
-    if (base) return { form, allEntries: entriesOfForms(queries, base) }
+    if (base) return { form, allEntries: entriesOfForms(queries, base, word) }
   }
-  const withoutVerb = word.replace(SHORTENED_VERB, '')
-  return withoutVerb === word ? { allEntries: [] } : findEntries(queries, withoutVerb)
+  const shorter = word.replace(SHORTENED_VERB, '').replace(SIGNS_OF_ABBREVIATIONS, '')
+  return shorter === word ? { allEntries: [] } : findEntries(queries, shorter)
 }
 
 /**
@@ -139,10 +143,33 @@ export function sectionLemmas(queries: DictionaryQueries, text: string): string[
   return [...new Set(lemmas.filter((lemma) => lemma !== null))]
 }
 
-function entriesOfForms(queries: DictionaryQueries, word: string): DictHeadwordEntry[] {
-  return wordForms(word).flatMap((headword) => {
-    const entry = queries.entryOf(headword)
-    if (!entry) return []
-    return [{ headword: queries.spellingOf(headword), entry }]
+function entriesOfForms(
+  queries: DictionaryQueries,
+  form: string,
+  written: string,
+): DictHeadwordEntry[] {
+  const [, ...lemmas] = wordForms(form)
+  return [...ownEntries(queries, form, written), ...entriesUnder(queries, lemmas)]
+}
+
+/** "US" and "us", or "Polish" and "polish", are two words; the one that is written comes first. */
+export function ownEntries(
+  queries: DictionaryQueries,
+  form: string,
+  written = form,
+): DictHeadwordEntry[] {
+  const capitalized = capitalize(form)
+  const inCapitals = form.toUpperCase()
+  if (/^\p{Lu}{2}/u.test(written)) return entriesUnder(queries, [inCapitals, capitalized, form])
+  const keys = /^\p{Lu}/u.test(written) ? [capitalized, form] : [form, capitalized]
+  // Whoever types "gps" means GPS, but "ups and downs" have nothing to do with UPS.
+  const isPlural = form.endsWith('s') && queries.rankOf(form.slice(0, -1)) < NO_RANK
+  return entriesUnder(queries, isPlural ? keys : [...keys, inCapitals])
+}
+
+function entriesUnder(queries: DictionaryQueries, keys: string[]): DictHeadwordEntry[] {
+  return [...new Set(keys)].flatMap((key) => {
+    const entry = queries.entryOf(key)
+    return entry ? [{ headword: queries.spellingOf(key), entry }] : []
   })
 }

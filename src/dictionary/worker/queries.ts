@@ -3,7 +3,10 @@ import type { SqliteDatabase, SqlRow, SqlValue } from '../../utils/sqlite'
 import { EVERYDAY_PROMINENCE, GIVEN_PROMINENCE } from '../chineseText'
 import type { DictEntry, ZhCandidate } from './protocol'
 
-/** Everything the worker asks of the dictionary's database. Words are given in lower case. */
+/**
+ * Everything the worker asks of the dictionary's database. Words are given in lower case; only those that
+ * their capitals tell from others are stored with them, as "US" and "Polish" are.
+ */
 export interface DictionaryQueries {
   entryOf: (word: string) => DictEntry | null
   /** Those of the words that are not headwords; one statement, however many they are. */
@@ -26,7 +29,8 @@ export interface DictionaryQueries {
   headwordsForSegments: (segments: string[]) => ZhCandidate[]
 }
 
-const NO_RANK = 999_999
+/** Of a word that the frequency table lacks. */
+export const NO_RANK = 999_999
 const FUZZY_WORD_LIMIT = 20_000
 
 const PLAIN_WORD_IN_RANGE = "word >= ? AND word < ? AND word NOT GLOB '*[^a-z-]*' ORDER BY word"

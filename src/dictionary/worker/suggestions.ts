@@ -1,7 +1,8 @@
 import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
 import { segmentChinese } from '../chineseText'
 import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
-import type { DictEntry, WordSuggestion, ZhCandidate } from './protocol'
+import { ownEntries } from './lookup'
+import type { DictHeadwordEntry, WordSuggestion, ZhCandidate } from './protocol'
 import type { DictionaryQueries } from './queries'
 
 /** What people type before the word that they seek: 一杯 before 水, 太 before 累. */
@@ -29,10 +30,9 @@ interface NearWord {
 
 /** The typed headword itself, which can be a phrase, and then the words that begin with it. */
 export function prefixSuggestions(queries: DictionaryQueries, prefix: string): WordSuggestion[] {
-  const own = queries.entryOf(prefix)
-  const typed = own ? [suggestionOf(queries, prefix, own)] : []
+  const typed = ownEntries(queries, prefix).map(suggestionOf)
   const completions = queries.completionsOf(prefix).map(toWordSuggestion)
-  const others = completions.filter(({ word }) => word !== typed[0]?.word)
+  const others = completions.filter(({ word }) => typed.every((own) => own.word !== word))
   return [...typed, ...others].slice(0, SUGGESTION_LIMIT)
 }
 
@@ -44,10 +44,7 @@ export function fuzzySuggestions(queries: DictionaryQueries, input: string): Wor
     .map((near) => ({ ...near, rank: queries.rankOf(near.word) }))
     .sort((a, b) => a.distance - b.distance || a.rank - b.rank || shorterFirst(a, b))
     .slice(0, SUGGESTION_LIMIT)
-    .flatMap(({ word }) => {
-      const entry = queries.entryOf(word)
-      return entry ? [suggestionOf(queries, word, entry)] : []
-    })
+    .flatMap(({ word }) => ownEntries(queries, word).slice(0, 1).map(suggestionOf))
 }
 
 /**
@@ -72,8 +69,8 @@ export function zhPrefixCandidates(queries: DictionaryQueries, term: string): Zh
   return []
 }
 
-function suggestionOf(queries: DictionaryQueries, word: string, { pos, t = '' }: DictEntry) {
-  return toWordSuggestion({ word: queries.spellingOf(word), pos, t })
+function suggestionOf({ headword, entry: { pos, t = '' } }: DictHeadwordEntry): WordSuggestion {
+  return toWordSuggestion({ word: headword, pos, t })
 }
 
 /** The plain words for 羽毛球 and 打 when nothing means 打羽毛球, the longest part first. */

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useId, useRef, useSyncExternalStore } from '
 import { isMultiWord } from '../../ai/parse/selectionKind'
 import { getStagedWordHistory, type StagedWord } from '../../db/database'
 import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictClient'
+import { plainSpelling } from '../../dictionary/plainSpelling'
 import {
   playWordPronunciation,
   stopPronunciationFor,
@@ -47,7 +48,7 @@ export function ReaderLookup(props: ReaderLookupProps) {
   const isPhrase = isMultiWord(text)
   const cfi = selected.cfi ?? props.locationCfi
 
-  const found = useDictionaryMeaning(text, book.id, nonce)
+  const found = useDictionaryMeaning(plainSpelling(text, selected.contextText), book.id, nonce)
   const shown = shownEntryOf(text, found.meaning)
   const analysis = useLookupAnalysis({
     selected,

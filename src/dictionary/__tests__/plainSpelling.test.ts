@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { plainSpelling } from '../plainSpelling'
+
+test.each([
+  ['US', 'He moved to the US.', 'US'],
+  ['US', 'HE TOLD US', 'us'],
+  ['WHO', 'WHO STOLE THE TARTS?', 'who'],
+  ['NATO', 'NATO MEETS IN PARIS', 'NATO'],
+  ['US', 'US', 'US'],
+  ['May', 'They came in May the year before.', 'May'],
+  ['May', '“May I come in?” she asked.', 'may'],
+  ['May', 'May was warm.', 'May'],
+  ['Miss', 'Miss Bennet smiled.', 'Miss'],
+  ['Miss', 'Hurry up! Miss this train and you will wait.', 'miss'],
+  ['Who', 'Who was it?', 'Who'],
+])('"%s" in "%s" is "%s"', (word, sentence, spelling) => {
+  expect(plainSpelling(word, sentence)).toBe(spelling)
+})
