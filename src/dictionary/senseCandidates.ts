@@ -56,9 +56,12 @@ export async function prefetchCandidates(
   return candidates
 }
 
-/** Forms are stored in small letters, which "Smith" isn't written in. */
+/** Forms are stored in small letters, which "Smith" and "Russians" aren't written in. */
 function formInBook({ word, inflection }: WordFromBook): string {
-  return inflection && inflection !== word.toLowerCase() ? inflection : word
+  if (!inflection) return word
+  return inflection.startsWith(word.toLowerCase())
+    ? word + inflection.slice(word.length)
+    : inflection
 }
 
 /** Saves a word with what the dictionary says; null when it has no senses for it. */

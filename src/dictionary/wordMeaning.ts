@@ -48,6 +48,9 @@ const VERBS_IN_S = new Set(
 /** "They go no longer": other comparatives mostly stand before a noun. */
 const ADVERBS_IN_ER = new Set(['longer', 'nearer', 'faster', 'earlier'])
 
+/** "The Germans" are people, and no language; "the Finns" are no Mr Finn. */
+const ONLY_SINGULAR = /^[^；]*[语文]$|（人名）$/
+
 /** Parts of speech that an ending doesn't tell apart. */
 const POS_FAMILIES = new Map([
   ['vt.', 'v.'],
@@ -152,7 +155,10 @@ function isAboutName({ text, pos, source }: Sense, name: Sense): boolean {
 
 /** The senses of a base that a form's ending leads to, the likeliest part of speech first. */
 function expectedSenses(form: string, base: DictHeadwordEntry, spelling: string): Sense[] {
-  const senses = sensesAsWritten(base, spelling)
+  const isPlural = /s$/.test(form) && base.headword !== base.headword.toLowerCase()
+  const senses = sensesAsWritten(base, spelling).filter(
+    ({ text }) => !isPlural || !ONLY_SINGULAR.test(text),
+  )
   return usualPos(form, base.headword.toLowerCase()).flatMap((usual) =>
     senses.filter(({ pos }) => pos === usual || familyOf(pos) === usual),
   )

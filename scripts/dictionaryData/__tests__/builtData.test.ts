@@ -69,6 +69,7 @@ test.each([
   ['Turkey', 'Turkey', 'n. 土耳其'],
   ['turkey', 'turkey', 'n. 火鸡'],
   ['Miss', 'Miss', 'n. 小姐', 'v. 错过'],
+  ['Germans', 'German', 'n. 德国人'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
   const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)

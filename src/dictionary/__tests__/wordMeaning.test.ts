@@ -6,6 +6,7 @@ const ENTRIES: Record<string, string> = {
   AIDS: 'n. 艾滋病\nv. aid的第三人称单数和复数',
   March: 'n. 三月\nn. 行军\nv. 行进',
   Monday: 'n. 星期一\nn. 周一',
+  Russian: 'core. 俄罗斯的\nadj. 俄罗斯的\nn. 俄语\nn. 俄罗斯人',
   Smith: 'n. 史密斯\nn. 铁匠',
   aid: 'n. 援助',
   being: 'core. 是\nv. 是\nn. 生物',
@@ -73,6 +74,7 @@ test.each([
   ['wives', 'wife / n. 妻子|老婆 / vt. 娶'],
   ['called', 'call / v. 叫|喊|打电话 / n. 电话'],
   ['found', 'found / v. 创立|找到'],
+  ['Russians', 'Russian / n. 俄罗斯人|俄语 / adj. 俄罗斯的'],
   // Capitals make names.
   ['smith', 'smith / n. 铁匠|史密斯'],
   ['Smith', 'Smith / n. 史密斯|铁匠'],
