@@ -1,9 +1,9 @@
 import { DICTIONARY_BOOK_ID, DICTIONARY_BOOK_TITLE, type StagedWord } from '../db/schema'
 import { addStagedWord, normalizeWord } from '../db/words/stagedWords'
-import { ensureDictReady, lookupWord } from './dictionaryClient'
+import { type DictEntry, ensureDictReady, lookupWord } from './dictionaryClient'
 import { type SenseCandidateGroup, splitTextExamples } from './glossLines'
 import { phoneticOf } from './phoneticOf'
-import { type WordMeaning, wordMeaning } from './wordMeaning'
+import { wordMeaning } from './wordMeaning'
 
 /** Lookups sent to the worker together: waiting for each answer in turn takes many times as long. */
 const LOOKUPS_AT_ONCE = 250
@@ -45,7 +45,7 @@ export async function prefetchCandidates(
     if (i % LOOKUPS_AT_ONCE === 0) {
       for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
         const form = formInBook(next)
-        if (next.id && !lookups.has(form)) lookups.set(form, lookUpAsWritten(form))
+        if (next.id && !lookups.has(form)) lookups.set(form, lookUpAsWritten(form, next.word))
       }
     }
     if (!word.id) continue
@@ -85,8 +85,11 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
   })
 }
 
-/** A listed word stays as it was written: "went" has the senses of "go", but not its sound. */
-async function lookUpAsWritten(word: string): Promise<LookedUpWord | null> {
+/**
+ * A listed word stays as it was written: "went" has the senses of "go", but not its sound, and "stables"
+ * are never 稳定的. Where the card teaches the headword, all senses of that follow.
+ */
+async function lookUpAsWritten(word: string, taught = word): Promise<LookedUpWord | null> {
   try {
     const result = await lookupWord(word)
     const meaning = wordMeaning(word, result)
@@ -95,7 +98,10 @@ async function lookUpAsWritten(word: string): Promise<LookedUpWord | null> {
     const phonetic = phoneticOf(word, result)
     return {
       word: isHeadword ? meaning.headword : word,
-      candidates: withTextExamples(meaning),
+      candidates: withTextExamples(
+        meaning.entry,
+        taught === word ? meaning.formGroups : meaning.groups,
+      ),
       ...(phonetic && { phonetic }),
     }
   } catch {
@@ -104,7 +110,7 @@ async function lookUpAsWritten(word: string): Promise<LookedUpWord | null> {
 }
 
 /** Examples that are kept as one text belong to no sense. */
-function withTextExamples({ entry: { x }, groups }: WordMeaning): SenseCandidateGroup[] {
+function withTextExamples({ x }: DictEntry, groups: SenseCandidateGroup[]): SenseCandidateGroup[] {
   if (typeof x !== 'string') return groups
   const examples = splitTextExamples(x).filter(({ en, zh }) => en || zh)
   return groups.map((group) => ({ ...group, examples }))

@@ -18,8 +18,10 @@ export interface WordMeaning {
   phonetic: string
   /** The headword's own, for what it says beside its senses. */
   entry: DictEntry
-  /** They begin with what the word as written mostly means in books. */
+  /** They begin with what the word as written mostly means in books; the headword's others follow. */
   groups: SenseCandidateGroup[]
+  /** Only what the word as written can mean: "stables" are never 稳定的. */
+  formGroups: SenseCandidateGroup[]
 }
 
 interface Sense extends Omit<PosGroup, 'definitions'> {
@@ -94,10 +96,12 @@ export function wordMeaning(
     .flatMap((entry) => sensesAsWritten(entry, spelling))
   // A sentence about shoes can begin with "Polish".
   if (other && own?.headword !== form) furtherSenses.push(...sensesAsWritten(other, written))
+  const groups = groupSenses([...senses, ...furtherSenses])
   return {
     ...main,
     phonetic: phoneticOf(main.headword, found),
-    groups: groupSenses([...senses, ...furtherSenses]),
+    groups,
+    formGroups: senses.length > 0 ? groupSenses(senses) : groups,
   }
 }
 

@@ -59,17 +59,14 @@ test('a word from a book keeps the order of senses that its form had there', asy
   expect(candidates.get(1)?.map(({ pos }) => pos)).toEqual(['n.', 'v.'])
 })
 
-test('a word has its own senses and sound; a mere form has the senses of its base', async () => {
+test('a word has its own senses and sound; a mere form has those of its base that its ending allows', async () => {
   expect(await lookupWordWithPhonetic('accounting')).toMatchObject({
     phonetic: 'əˈkaʊntɪŋ',
     candidates: [{ pos: 'n.', definitions: ['会计'] }],
   })
   expect(await lookupWordWithPhonetic('went')).toMatchObject({
     phonetic: 'went',
-    candidates: [
-      { pos: 'v.', definitions: ['去', '走'], examples: [{ en: 'Go!' }, {}] },
-      { pos: 'n.', definitions: ['尝试'], examples: [{}] },
-    ],
+    candidates: [{ pos: 'v.', definitions: ['去', '走'], examples: [{ en: 'Go!' }, {}] }],
   })
 })
 

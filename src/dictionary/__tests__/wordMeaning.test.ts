@@ -95,11 +95,11 @@ test('a word that only its capital tells from another comes first, and the other
     { headword: 'polish', entry: { t: 'v. 擦亮' } },
   ]
   const meaningOf = (written: string, found: typeof allEntries) => {
-    const { headword, groups } = wordMeaning(written, { allEntries: found })!
-    return [headword, groups.map(({ pos }) => pos).join(' ')]
+    const { headword, groups, formGroups } = wordMeaning(written, { allEntries: found })!
+    return [headword, ...[groups, formGroups].map((all) => all.map(({ pos }) => pos).join(' '))]
   }
-  expect(meaningOf('Polish', allEntries)).toEqual(['Polish', 'adj. v.'])
-  expect(meaningOf('polish', allEntries.toReversed())).toEqual(['polish', 'v.'])
+  expect(meaningOf('Polish', allEntries)).toEqual(['Polish', 'adj. v.', 'adj.'])
+  expect(meaningOf('polish', allEntries.toReversed())).toEqual(['polish', 'v.', 'v.'])
 })
 
 test('an example stays with its sense', () => {
