@@ -17,6 +17,7 @@ import {
   aiRetryDelayMs,
   isAiEnabled,
 } from '../aiService'
+import { splitSentences } from '../grammar/splitSentences'
 import type { AiParseAnswer, AiParseRequest } from './aiParseTypes'
 import { AiLocalRateLimitError, acquireAiToken } from './aiRateLimit'
 
@@ -61,7 +62,7 @@ export function checkAiParseRequest({ sentence }: AiParseRequest): void {
 export function buildAiParseBody(request: AiParseRequest) {
   const { mode, legs, snapshot } = request
   const inflection = clipTrimmed(request.inflection, AI_LEMMA_MAX_CHARS)
-  const selection = clipTrimmed(request.selection, AI_SELECTION_MAX_CHARS)
+  const selection = translatedPart(request.selection ?? '')
   return {
     lemma: clipTrimmed(request.lemma, AI_LEMMA_MAX_CHARS),
     sentence: clipTrimmed(request.sentence, AI_SENTENCE_MAX_CHARS),
@@ -70,9 +71,24 @@ export function buildAiParseBody(request: AiParseRequest) {
     ...(mode && { mode }),
     ...(legs?.length ? { legs } : undefined),
     ...(snapshot?.snapshotText && {
-      snapshot: surroundingsOf(request.selection || request.sentence, snapshot),
+      snapshot: surroundingsOf(selection || request.sentence, snapshot),
     }),
   }
+}
+
+/** As many sentences from the beginning of a passage as one request has room for. */
+export function translatedPart(passage: string): string {
+  const text = passage.trim()
+  if (text.length <= AI_SELECTION_MAX_CHARS) return text
+  let part = ''
+  for (const sentence of splitSentences(text)) {
+    const longer = part ? `${part} ${sentence}` : sentence
+    if (longer.length > AI_SELECTION_MAX_CHARS) break
+    part = longer
+  }
+  // Of a single sentence that is too long, as many words.
+  const wordEnd = text.lastIndexOf(' ', AI_SELECTION_MAX_CHARS)
+  return part || text.slice(0, wordEnd > 0 ? wordEnd : AI_SELECTION_MAX_CHARS)
 }
 
 /** What stands around a passage; a snapshot can begin pages before it. */

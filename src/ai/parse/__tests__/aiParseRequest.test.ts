@@ -74,6 +74,19 @@ test('a busy gateway is asked once more with the same request, cut to its limits
   })
 })
 
+test.each([
+  ['ends with a sentence', `${'He saw Mr. Brown. '.repeat(40)}`, /^(He saw Mr\. Brown\. ?){33}$/],
+  [
+    'ends with a word where one sentence is too long',
+    'and so forth '.repeat(60),
+    /^(and so forth ?){46}$/,
+  ],
+  ['stays whole when it is short', 'One.\nTwo', /^One\.\nTwo$/],
+])('the part of a passage that is sent %s', (_, selection, sent) => {
+  const request = { lemma: selection, sentence: selection, inflection: null, snapshot: null }
+  expect(buildAiParseBody({ ...request, selection }).selection).toMatch(sent)
+})
+
 test('of the paragraphs around a sentence, what stands next to it is sent', () => {
   const [earlier, before, after] = ['Yes. ', 'before ', ' after'].map((words) => words.repeat(200))
   const hlStart = earlier!.length

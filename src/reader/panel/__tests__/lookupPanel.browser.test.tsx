@@ -7,6 +7,7 @@ import { MODEL_TROUBLE } from '../../../../server/ai/modelTrouble'
 import { TEST_ACCOUNTS } from '../../../../server/testAccounts'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { resetAiFailures } from '../../../ai/parse/aiCooldown'
+import { isMultiWord } from '../../../ai/parse/selectionKind'
 import { type Book, db } from '../../../db/database'
 import { clearSession, saveSession } from '../../../platform/account/session'
 import '../../../ui/styles/index.css'
@@ -46,7 +47,7 @@ function Lookup({ word, sentence }: { word: string; sentence: string }) {
         ...shown,
         inflection: word,
         sentence,
-        isPhrase: false,
+        isPhrase: isMultiWord(word),
         loading,
         retry,
         mdictInfo: null,
@@ -125,6 +126,19 @@ test('an explanation is asked for once for each account, and every lookup is cou
     const counts = await db.wordLookups.where({ bookId: BOOK }).toArray()
     expect(counts.map(({ count }) => count)).toEqual([2, 1, 2])
   })
+})
+
+test('a long passage is translated up to the end of a sentence, which the panel tells', async () => {
+  const requests = spyOnRequests('/ai/parse')
+  const sentences = Array.from({ length: 40 }, (_, i) => `The ship sailed on through night ${i}.`)
+  lookUp(sentences.join(' '), '')
+  await shows('译文：The ship')
+  const [{ selection }] = requests()
+  expect(selection).toBe(sentences.slice(0, 16).join(' '))
+  const source = screen.querySelector('.lookup-source')!
+  expect(source.textContent).toMatch(/^The ship sailed on.* … .*sailed on through night 15\.$/)
+  const lineHeight = Number.parseFloat(getComputedStyle(source).lineHeight)
+  expect(source.clientHeight).toBeLessThan(3.5 * lineHeight)
 })
 
 test('the dictionary answers when the AI fails', async () => {

@@ -4,6 +4,7 @@ import {
   LookupInlineError,
   LookupSkeleton,
 } from '../../../ai/lookupNotices'
+import { translatedPart } from '../../../ai/parse/aiParseRequest'
 import { pageTextOverride } from '../../../platform/pageTexts/pageText'
 import { getPageTextConfig } from '../../../platform/pageTexts/pageTextStore'
 import { Button } from '../../../ui/controls/Button'
@@ -33,7 +34,7 @@ export function LookupAiSection({ word, ai, display }: AiViewProps & { word: Loo
     <>
       {isPhrase && (
         <p className="lookup-source" lang="en">
-          {word.word.trim()}
+          {withoutMiddle(translatedPart(word.word))}
         </p>
       )}
       {content && (
@@ -47,6 +48,11 @@ export function LookupAiSection({ word, ai, display }: AiViewProps & { word: Loo
       {ai.textError && <LookupInlineError message={ai.textError} onAction={ai.retry} />}
     </>
   )
+}
+
+/** Tells where a long passage begins and ends, in two or three lines; the page has the rest. */
+function withoutMiddle(passage: string): string {
+  return passage.length > 100 ? passage.replace(/^(.{1,60})\s.*?\s(.{1,35})$/s, '$1 … $2') : passage
 }
 
 /** The content of the "翻译" chip. */
