@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { sleep } from '../../utils/async'
-import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
+import { SITE_ORIGIN } from '../../utils/network/serverOrigin'
 import { type DownloadProgress, nativeBridge } from '../nativeBridge'
 import { useInstalledLabel } from './packageFacts'
 import type { UpdateInfo } from './updateFeed'
@@ -120,7 +120,7 @@ async function startUpdateDownload(url: string, sha256: string): Promise<{ reuse
 
 /** The maker's site, where packages can be had by hand. */
 export function openDownloadPage(): Promise<void> {
-  return nativeBridge.browser.open({ url: `${SERVER_ORIGIN}/` })
+  return nativeBridge.browser.open({ url: `${SITE_ORIGIN}/` })
 }
 
 function messageOf(error: unknown): string {

@@ -1,10 +1,8 @@
 import { openExternalUrl } from '../../platform/externalLinks'
-import { buildSettings } from '../../utils/buildSettings'
-import { SERVER_ORIGIN } from '../../utils/network/serverOrigin'
+import { SITE_ORIGIN } from '../../utils/network/serverOrigin'
 import { TickLine } from './fields'
 
 const LEGAL_DOCS_VERSION = '2026-11-19'
-const SITE_ORIGIN = buildSettings.siteOrigin || SERVER_ORIGIN
 const TERMS_URL = `${SITE_ORIGIN}/terms.html`
 const PRIVACY_URL = `${SITE_ORIGIN}/privacy.html`
 

@@ -12,6 +12,9 @@ export const SERVER_ORIGIN = serverOriginFrom(
 /** Accounts, screen texts, shared books and the journal live below it; AI and speech at the origin itself. */
 export const API_BASE = `${SERVER_ORIGIN}/api`
 
+/** The public site: its home page has the app's packages, and it holds the legal texts. */
+export const SITE_ORIGIN = buildSettings.siteOrigin || SERVER_ORIGIN
+
 /** Tokens never travel in the clear, except to a server on the same machine. */
 export function serverOriginFrom(configured: string, ownOrigin: string): string {
   const origin = configured.trim().replace(/\/+$/, '')
