@@ -1,8 +1,10 @@
 import {
   type DayCounts,
+  DELETED_STUDY_SETTINGS,
   dayRange,
   db,
   getDeletedStudy,
+  getSettings,
   readingMsByDay,
   revlogWatermark,
   sumByDay,
@@ -106,7 +108,16 @@ function dayBefore(now: number, daysAgo: number): string {
   return dateKey(addDays(startOfDay(now), -daysAgo))
 }
 
-/** The log's last id is part of it, since a rating taken back and given anew keeps the count. */
+/**
+ * The log's last id is part of it, since a rating taken back and given anew keeps the count. So is what
+ * was deleted: a book that was read and then deleted leaves as many sessions as before.
+ */
 async function streakWatermark(): Promise<string> {
-  return (await Promise.all([revlogWatermark(), db.readingSessions.count(), zoneStamp()])).join(':')
+  const parts = await Promise.all([
+    revlogWatermark(),
+    db.readingSessions.count(),
+    getSettings(Object.values(DELETED_STUDY_SETTINGS).map(({ key }) => key)),
+    zoneStamp(),
+  ])
+  return parts.join(':')
 }

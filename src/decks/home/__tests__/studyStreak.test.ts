@@ -84,4 +84,12 @@ test('the cached streak follows reading within one session row, midnight and the
   expect(await db.readingSessions.count()).toBe(0)
   expect(await db.revlogs.count()).toBe(2)
   expect(await getStudyStreak()).toMatchObject({ current: 1, todayProgress: { cardsLearned: 0 } })
+
+  // The book leaves no session behind that the streak has not seen before.
+  await db.books.add({ id: 2 } as Book)
+  await upsertReadingTime(2, [
+    { dateKey: '2025-01-02', hour: 0, deltaMs: 3 * MINUTE, isNewSession: true },
+  ])
+  await purgeBook(2)
+  expect((await getStudyStreak()).todayProgress).toMatchObject({ readingMinutes: 3 })
 })
