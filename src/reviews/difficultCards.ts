@@ -107,8 +107,10 @@ export function useHardestCard(enabled: boolean, settled: boolean) {
   return useLiveStoreQuery(
     async () => {
       if (!enabled || !settled) {
-        const known = lists.contents.get(DIFFICULT_LIST_SIZE)?.[0] ?? (await readLastHardest())
-        if (known || !enabled) return known
+        const list = lists.contents.get(DIFFICULT_LIST_SIZE)
+        if (list) return list[0] ?? null
+        const last = await readLastHardest()
+        if (last || !enabled) return last
       }
       return (await getDifficultCardStats(DIFFICULT_LIST_SIZE))[0] ?? null
     },
