@@ -29,9 +29,12 @@ export async function downloadForNextStart(pool: DictOpfsPool, servedSize: numbe
   if (servedSize <= 0) return keepForNextStart(pool, await fetchDictBytes())
   const partial = `partial-${servedSize}.db`
   if (!pool.hasFile(partial)) startPartialFile(pool, partial)
-  await fetchDictFrom(pool.fileDataSize(partial), (chunk, offset) =>
-    pool.writeFileBytes(partial, chunk, offset),
-  )
+  // The app can end when the last byte has come. Asking for more would be refused at every start.
+  if (pool.fileDataSize(partial) < servedSize) {
+    await fetchDictFrom(pool.fileDataSize(partial), (chunk, offset) =>
+      pool.writeFileBytes(partial, chunk, offset),
+    )
+  }
   if (!isWholeDatabase(pool.readFileStart(partial, HEADER_BYTES), pool.fileDataSize(partial))) {
     pool.xDelete(partial)
     throw new Error('dict fetch failed: not a whole database')

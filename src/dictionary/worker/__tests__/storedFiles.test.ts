@@ -98,6 +98,22 @@ test('a broken download goes on at the next start, and serves from the one after
   expect(fourth.paths()).toHaveLength(1)
 })
 
+test('a download that was whole when the app ended serves without another request', async () => {
+  const bytes = smallDictionary(await loadNodeSqlite(), [{ word: 'old', t: 'n. 一' }])
+  stubPrivateFiles()
+  const first = await startApp()
+  vi.spyOn(first, 'renameFile').mockImplementation(() => {
+    throw new Error('the app ends here')
+  })
+  stubServer(bytes)
+  await expect(downloadForNextStart(first, bytes.length)).rejects.toThrow('the app ends here')
+
+  const ranges = stubServer(bytes)
+  await downloadForNextStart(await startApp(), bytes.length)
+  expect(ranges).toEqual([])
+  expect((await startApp()).fileDataSize(STORED_FILE)).toBe(bytes.length)
+})
+
 test('an error page never replaces the stored dictionary', async () => {
   stubPrivateFiles()
   const page = new TextEncoder().encode('<title>Sign in to this network</title>'.repeat(9))
