@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
-import { factLine } from '../../utils/text/factLine'
 import { TTS_RATES, type TtsPlaybackSnapshot } from './playbackStore'
 import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
 import './ttsPanel.css'
@@ -76,7 +75,13 @@ function Card({ onCollapse, ...props }: TtsPanelProps & { onCollapse: () => void
         {sentence?.text ?? '（等待朗读）'}
       </p>
       <p className="tts-status">
-        {sentence ? factLine(props.chapterTitle, '正在朗读') : '正在准备…'}
+        {sentence && props.chapterTitle && (
+          <>
+            <span lang="en">{props.chapterTitle}</span>
+            {' · '}
+          </>
+        )}
+        {statusText(props.snapshot)}
       </p>
       <fieldset className="tts-rates">
         <legend>语速</legend>
@@ -108,6 +113,11 @@ function Card({ onCollapse, ...props }: TtsPanelProps & { onCollapse: () => void
       </footer>
     </section>
   )
+}
+
+function statusText({ state, sentence }: TtsPlaybackSnapshot): string {
+  if (state !== 'playing') return '已暂停'
+  return sentence ? '正在朗读' : '正在准备…'
 }
 
 function PlayButton({ snapshot, onTogglePlay }: TtsPanelProps) {
