@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nativeBridge } from '../../../platform/nativeBridge'
+import { sleep } from '../../../utils/async'
 import { deleteLocalModel, downloadLocalModel } from '../onDevice/localModels'
 import { isTolerableOov, synthesizeLocalSentence } from '../onDevice/localSynthesis'
 import { getLocalTtsMode, updateLocalTtsSettings } from '../onDevice/localTtsSettings'
@@ -61,7 +62,7 @@ test.each([
 })
 
 test("the phone's voice is asked again until it has English, and keeps silent after a stop", async () => {
-  const speak = vi.fn(async () => {})
+  const speak = vi.fn(() => sleep(150))
   const voices: string[] = []
   nativeBridge.textToSpeech = {
     getSupportedVoices: async () => ({ voices }),
@@ -77,4 +78,6 @@ test("the phone's voice is asked again until it has English, and keeps silent af
   expect(await stopped).toBe('stopped')
   expect(await speakWithSystemVoice('Three.', 1)).toBe('ended')
   expect(speak.mock.calls).toEqual([[expect.objectContaining({ text: 'Three.' })]])
+  speak.mockResolvedValue()
+  expect(await speakWithSystemVoice('Not heard. '.repeat(20), 1)).toBe('failed')
 })

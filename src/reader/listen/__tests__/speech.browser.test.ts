@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { wavTone } from '../../../../tests/fixtures/sound'
 import { db, storeMedia } from '../../../db/database'
+import { sleep } from '../../../utils/async'
 import {
   clearSentenceAudioCache,
   getOrCreateSentenceAudio,
@@ -10,12 +11,15 @@ import { getLastCloudTtsError, speakSentence, stopAllSpeech } from '../speech/sp
 
 const OPTIONS = { rate: 1, cloudVoice: 'female' } as const
 const AUDIO = wavTone()
+const LONG_SENTENCE = 'And on they rowed. '.repeat(20)
 
 const serverAnswers = (answer: () => Response | Promise<Response>) =>
   vi.spyOn(window, 'fetch').mockImplementation(async () => answer())
 
-const browserSays = (event: 'end' | 'error') =>
-  vi.spyOn(speechSynthesis, 'speak').mockImplementation((utterance) => {
+/** What the browser's voice reports of each sentence, by default after the time to speak it. */
+const browserSays = (event: 'end' | 'error', afterMs = 150) =>
+  vi.spyOn(speechSynthesis, 'speak').mockImplementation(async (utterance) => {
+    await sleep(afterMs)
     utterance.dispatchEvent(new Event(event))
   })
 
@@ -108,10 +112,15 @@ test('without another voice a gap in the network is waited out', async () => {
   expect(await spoken).toBe('ended')
 })
 
-test('a browser voice that keeps failing does not pass for speaking', async () => {
+test.each([
+  ['fails', 'error'],
+  ['ends at once', 'end'],
+] as const)('a browser voice that always %s does not pass for speaking', async (_, event) => {
   serverAnswers(() => new Response('', { status: 503 }))
-  browserSays('error')
+  browserSays('end')
+  await speakSentence('Heard.', OPTIONS)
+  browserSays(event, 0)
   const outcomes = []
-  for (const text of ['A.', 'B.', 'C.', 'D.']) outcomes.push(await speakSentence(text, OPTIONS))
+  for (let i = 0; i < 4; i++) outcomes.push(await speakSentence(LONG_SENTENCE, OPTIONS))
   expect(outcomes).toEqual(['ended', 'ended', 'failed', 'failed'])
 })

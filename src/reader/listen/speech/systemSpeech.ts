@@ -14,6 +14,9 @@ const NATIVE_TTS_POLL_MS = 250
 const NATIVE_TTS_MIN_TIMEOUT_MS = 5000
 const NATIVE_TTS_MAX_TIMEOUT_MS = 60_000
 const QUEUE_FLUSH = 0
+/** A third of what a fast voice needs at double speed. */
+const SHORTEST_WORD_MS = 50
+const SHORTEST_LETTER_MS = 10
 /** Web speech errors in a row that count as spoken: a broken voice must not race through the book. */
 const TOLERATED_WEB_ERRORS = 2
 
@@ -62,17 +65,17 @@ function nativeTtsTimeoutMs(text: string, rate: number): number {
 
 async function speakWithWebSpeech(text: string, rate: number, signal: AbortSignal) {
   if (!hasSpeechSynthesis()) return 'failed'
+  const wasHeard = startHearing(text)
   const spoken = new Promise<SpeechOutcome>((resolve) => {
     const sentence = Object.assign(new SpeechSynthesisUtterance(text), { rate, lang: LANGUAGE })
-    sentence.onend = () => {
-      webErrors = 0
-      resolve('ended')
+    const settle = (isSpoken: boolean) => {
+      // Cancelling an utterance is reported as its error or its end.
+      if (signal.aborted) return resolve('stopped')
+      webErrors = isSpoken ? 0 : webErrors + 1
+      resolve(webErrors > TOLERATED_WEB_ERRORS ? 'failed' : 'ended')
     }
-    sentence.onerror = () => {
-      // Cancelling an utterance is reported as its error.
-      if (signal.aborted) resolve('stopped')
-      else resolve(++webErrors > TOLERATED_WEB_ERRORS ? 'failed' : 'ended')
-    }
+    sentence.onend = () => settle(wasHeard())
+    sentence.onerror = () => settle(false)
     speechSynthesis.speak(sentence)
   })
   return failWhenOverdue(spoken, text, rate)
@@ -82,13 +85,26 @@ async function speakWithNativeTts(text: string, rate: number, signal: AbortSigna
   if (nativeState === 'unknown' || nativeState === 'no-voices') await ensureNativeTtsReady()
   if (signal.aborted) return 'stopped'
   if (nativeState !== 'ready') return 'failed'
+  const wasHeard = startHearing(text)
   const spoken = nativeBridge.textToSpeech
     .speak({ text, lang: LANGUAGE, rate, queueStrategy: QUEUE_FLUSH })
     .then(
-      (): SpeechOutcome => 'ended',
+      (): SpeechOutcome => (wasHeard() ? 'ended' : 'failed'),
       (): SpeechOutcome => 'failed',
     )
   return failWhenOverdue(spoken, text, rate)
+}
+
+/**
+ * Some voices stay silent and report each text as spoken at once. The function returned tells
+ * whether the fastest of voices could have spoken the text since. An English voice may rightly
+ * pass over what is not written in Latin letters.
+ */
+function startHearing(text: string): () => boolean {
+  const letters = text.match(/[\p{Script=Latin}\d]/gu)?.length ?? 0
+  const shortestMs = letters && SHORTEST_WORD_MS + letters * SHORTEST_LETTER_MS
+  const startedAt = performance.now()
+  return () => performance.now() - startedAt >= shortestMs
 }
 
 function failWhenOverdue(spoken: Promise<SpeechOutcome>, text: string, rate: number) {
