@@ -13,7 +13,7 @@ import {
   ttsAnchorOf,
 } from './listenPosition'
 import { TtsPlaybackStore } from './playbackStore'
-import { setPlaybackRate } from './speech/audioPlayer'
+import { setPlaybackRate, unlockPlayer } from './speech/audioPlayer'
 import { voiceIdOf, voiceIndexOf } from './speech/cloudSpeech'
 import {
   getLastCloudTtsError,
@@ -83,6 +83,7 @@ export class ListenLoop {
   }
 
   restoreFromProgress = async (): Promise<boolean> => {
+    unlockPlayer()
     const run = this.#run
     const position = await this.#loadPosition()
     if (!position || run !== this.#run) return false
@@ -112,6 +113,7 @@ export class ListenLoop {
   /** Speaks the current sentence again from its start. */
   resume = (): void => {
     if (!this.playback.isActive()) return
+    unlockPlayer()
     this.playback.resume()
     this.#goOn()
   }
@@ -205,6 +207,7 @@ export class ListenLoop {
     this.#silence()
     this.#dropRestore()
     this.#emptySection = null
+    unlockPlayer()
     this.playback.start()
     move()
   }
@@ -220,11 +223,21 @@ export class ListenLoop {
     if (!sentence || !this.playback.isPlaying() || this.#restore) return
     const run = this.#run
     this.commands.prepareTtsNext(run)
-    const outcome = await speakSentence(sentence.text, { rate, cloudVoice: this.#cloudVoice })
+    const outcome = await speakSentence(sentence.text, {
+      rate,
+      cloudVoice: this.#cloudVoice,
+      onPausedChange: this.#followPause,
+    })
     if (run !== this.#run || !this.playback.isPlaying() || outcome === 'stopped') return
     if (outcome === 'failed') this.#reportFailure()
     else this.#failures = 0
     if (this.playback.isPlaying()) this.commands.nextTtsSentence()
+  }
+
+  /** A call or the headphones pause the clip itself; it goes on by them or by a tap. */
+  readonly #followPause = (isPaused: boolean): void => {
+    if (isPaused) this.playback.pause()
+    else if (!this.playback.isPlaying()) this.playback.resume()
   }
 
   /** Stops the listening unless the sentence can simply be skipped. */

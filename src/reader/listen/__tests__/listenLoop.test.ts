@@ -7,6 +7,7 @@ import { CloudTtsError } from '../speech/cloudSpeech'
 import { getLastCloudTtsError, speakSentence } from '../speech/speakSentence'
 import type { SpeechOutcome } from '../speech/systemSpeech'
 
+vi.mock('../speech/audioPlayer')
 vi.mock('../speech/speakSentence')
 
 const BOOK_ID = 1
@@ -111,6 +112,21 @@ test('a sentence that ends during a lookup does not advance; it is spoken again 
   loop.resumeAfterLookup()
   await stopped()
   expect(spoken()).toEqual(['one', 'one', 'two'])
+})
+
+test('what a call pauses goes on after the call or with one tap', async () => {
+  vi.mocked(speakSentence).mockReturnValue(new Promise(() => {}))
+  const { loop } = listenTo(['one', 'two'])
+  loop.startHere()
+  await waitFor(() => expect(spoken()).toEqual(['one']))
+  const { onPausedChange } = vi.mocked(speakSentence).mock.calls[0]![1]
+  const states = [true, false, true].map((isPaused) => {
+    onPausedChange!(isPaused)
+    return loop.playback.getSnapshot().state
+  })
+  expect(states).toEqual(['paused', 'playing', 'paused'])
+  loop.resume()
+  expect(spoken()).toEqual(['one', 'one'])
 })
 
 test.each([

@@ -97,6 +97,18 @@ test('what the cloud has delivered after a failure is played at once', async () 
   expect(system).toHaveBeenCalledOnce()
 })
 
+test('a browser that waits for a tap pauses the sentence', async () => {
+  serverAnswers(() => new Response(AUDIO))
+  const system = browserSays('end')
+  const spoken = new Promise((resolve) => {
+    const onPausedChange = (isPaused: boolean) => isPaused && resolve('paused')
+    speakSentence('One.', { ...OPTIONS, onPausedChange }).then(resolve)
+  })
+  expect(await spoken).toBe('paused')
+  expect(system).not.toHaveBeenCalled()
+  stopAllSpeech()
+})
+
 test('without another voice a gap in the network is waited out', async () => {
   vi.spyOn(speechSynthesis, 'speak').mockImplementation(() => {
     throw new Error('no voice')

@@ -15,6 +15,8 @@ type Turn = Engine | 'cloudAgain'
 interface SpeechOptions {
   rate: number
   cloudVoice: CloudVoice
+  /** See `playAudioUrl`. */
+  onPausedChange?: (isPaused: boolean) => void
 }
 
 interface SpeechRequest extends SpeechOptions {
@@ -129,9 +131,9 @@ async function speakSystemSentence({ text, rate }: SpeechRequest): Promise<Speec
   return speakWithSystemVoice(text, rate)
 }
 
-async function playClip(engine: Engine, url: string, { rate }: SpeechRequest) {
+async function playClip(engine: Engine, url: string, { rate, onPausedChange }: SpeechRequest) {
   speech.engine = engine
-  const outcome = await playAudioUrl(url, { rate })
+  const outcome = await playAudioUrl(url, { rate, onPausedChange })
   if (outcome !== 'error') return outcome
   speech.engine = null
   return 'failed'
