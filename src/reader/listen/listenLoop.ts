@@ -16,21 +16,24 @@ import { TtsPlaybackStore } from './playbackStore'
 import { setPlaybackRate, unlockPlayer } from './speech/audioPlayer'
 import { voiceIdOf, voiceIndexOf } from './speech/cloudSpeech'
 import {
+  getCurrentTtsEngine,
   getLastCloudTtsError,
   prefetchNextSentence,
   speakSentence,
   stopAllSpeech,
 } from './speech/speakSentence'
-import { getNativeTtsState, openNativeTtsInstall } from './speech/systemSpeech'
+import { getNativeTtsState, type NativeTtsState, openNativeTtsInstall } from './speech/systemSpeech'
 
 /** The page's read-aloud commands; it answers most of them with its current sentence. */
 export interface ListenCommands {
+  getTtsSentence(reqId: number): void
   ttsHere(): void
   getTtsSentenceList(reqId: number): void
   prepareTtsNext(reqId: number): void
   nextTtsSentence(): void
   prevTtsSentence(): void
   nextTtsSection(): void
+  prevTtsSection(): void
   goToTtsSection(sectionIndex: number): void
   ttsFromCfi(cfi: string): void
   stopTts(): void
@@ -49,6 +52,8 @@ const RESTORE_TIMEOUT_MS = 5000
 export class ListenLoop {
   readonly playback = new TtsPlaybackStore()
   readonly voiceIndex = createStore(0)
+  /** Of the phone's own speech, as last seen after a sentence that it spoke. */
+  readonly engineState = createStore<NativeTtsState>('ready')
   /** Whether the book has a saved listen position. */
   readonly hasProgress = createStore(false)
 
@@ -75,6 +80,11 @@ export class ListenLoop {
     if (rate) this.playback.setRate(rate)
     this.voiceIndex.set(voiceIndexOf(voice))
     if (position) this.hasProgress.set(true)
+  }
+
+  /** Starts at the page's current sentence. */
+  start = (): void => {
+    if (!this.playback.isActive()) this.#playFrom(() => this.commands.getTtsSentence(this.#run))
   }
 
   /** Starts at the first sentence of the visible page. */
@@ -104,6 +114,11 @@ export class ListenLoop {
   nextSentence = (): void => this.#playFrom(() => this.commands.nextTtsSentence())
 
   prevSentence = (): void => this.#playFrom(() => this.commands.prevTtsSentence())
+
+  nextSection = (): void => this.#playFrom(() => this.commands.nextTtsSection())
+
+  /** Goes to the last sentence of the section before. */
+  prevSection = (): void => this.#playFrom(() => this.commands.prevTtsSection())
 
   pause = (): void => {
     this.#silence()
@@ -156,6 +171,9 @@ export class ListenLoop {
     this.#silence()
     this.#speakAndAdvance()
   }
+
+  /** To be called when speech data may have been installed. */
+  refreshVoices = async (): Promise<void> => this.engineState.set('ready')
 
   installVoiceData = async (): Promise<void> => {
     if (await openNativeTtsInstall()) return
@@ -229,6 +247,7 @@ export class ListenLoop {
       onPausedChange: this.#followPause,
     })
     if (run !== this.#run || !this.playback.isPlaying() || outcome === 'stopped') return
+    if (getCurrentTtsEngine() === 'system') this.engineState.set(getNativeTtsState())
     if (outcome === 'failed') this.#reportFailure()
     else this.#failures = 0
     if (this.playback.isPlaying()) this.commands.nextTtsSentence()

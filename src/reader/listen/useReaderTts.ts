@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import { useStore } from '../../utils/useStore'
 import { type ListenCommands, type ListenErrorHandler, ListenLoop } from './listenLoop'
+import { CLOUD_TTS_VOICES } from './speech/cloudSpeech'
 
 /** The listen loop of the open book and what it publishes. Leaving the book stops it. */
 export function useReaderTts(
@@ -24,7 +25,9 @@ export function useReaderTts(
   return {
     loop,
     snapshot: useSyncExternalStore(loop.playback.subscribe, loop.playback.getSnapshot),
+    voices: CLOUD_TTS_VOICES,
     voiceIndex: useStore(loop.voiceIndex),
+    engineState: useStore(loop.engineState),
     hasProgress: useStore(loop.hasProgress),
   }
 }

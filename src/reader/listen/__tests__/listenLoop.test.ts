@@ -24,10 +24,12 @@ function listenTo(texts: string[]) {
     )
   }
   const page = {
+    getTtsSentence: () => answer(cursor),
     ttsHere: () => answer(0),
     nextTtsSentence: () => answer(cursor + 1),
     prevTtsSentence: () => answer(cursor - 1),
     nextTtsSection: () => answer(texts.length),
+    prevTtsSection: () => answer(0),
     ttsFromCfi: (cfi: string) => answer(texts.indexOf(cfi)),
     goToTtsSection: () => answer(0),
     getTtsSentenceList: (reqId: number) => {
@@ -117,7 +119,7 @@ test('a sentence that ends during a lookup does not advance; it is spoken again 
 test('what a call pauses goes on after the call or with one tap', async () => {
   vi.mocked(speakSentence).mockReturnValue(new Promise(() => {}))
   const { loop } = listenTo(['one', 'two'])
-  loop.startHere()
+  loop.start()
   await waitFor(() => expect(spoken()).toEqual(['one']))
   const { onPausedChange } = vi.mocked(speakSentence).mock.calls[0]![1]
   const states = [true, false, true].map((isPaused) => {

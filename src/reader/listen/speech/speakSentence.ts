@@ -83,6 +83,10 @@ export function stopAllSpeech(): void {
   stopPlayback()
 }
 
+export function getCurrentTtsEngine(): Engine | null {
+  return speech.engine
+}
+
 /** The cloud's refusal of the last sentence for want of a sign-in. */
 export function getLastCloudTtsError(): CloudTtsError | null {
   return speech.refusal

@@ -6,7 +6,7 @@ import { clamp } from '../../../utils/clamp'
 export type SpeechOutcome = 'ended' | 'stopped' | 'failed'
 
 /** "ready" and "unavailable" hold until the app restarts; in the others each sentence asks again. */
-type NativeTtsState = 'unknown' | 'ready' | 'no-voices' | 'unavailable'
+export type NativeTtsState = 'unknown' | 'ready' | 'no-voices' | 'unavailable'
 
 const LANGUAGE = 'en-US'
 const NATIVE_TTS_READY_TIMEOUT_MS = 10_000
