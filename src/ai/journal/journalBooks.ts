@@ -2,7 +2,9 @@ import { db, dropBookCaches, retireBook } from '../../db/database'
 import { tryOpenExternalUrl } from '../../platform/externalLinks'
 import { getCurrentPath, type NavigateOptions } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
+import { showToast } from '../../ui/overlays/useToast'
 import { singleFlight } from '../../utils/async'
+import { ServerError } from '../../utils/network/serverRequest'
 import { DAY_MS } from '../../utils/time/days'
 import { textBookFields } from '../textBook'
 import type { JournalArticle } from './journalArticle'
@@ -39,6 +41,11 @@ export const openJournalArticle = singleFlight(
       }
       sourceUrl = article.sourceUrl || sourceUrl
     } catch (error) {
+      if (error instanceof ServerError && !error.status) {
+        // Without a network the source would be the browser's error page.
+        if (!hasLeft()) showToast('下载失败，请检查网络', { tone: 'error' })
+        return 'failed'
+      }
       console.warn('[journal] Opening the source instead:', error)
     }
     return !hasLeft() && (await tryOpenExternalUrl(sourceUrl)) ? 'external' : 'failed'
