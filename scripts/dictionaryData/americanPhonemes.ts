@@ -15,6 +15,8 @@ const STRESS_MARKS: Record<string, string> = { 0: '', 1: 'ˈ', 2: 'ˌ' }
 const VOWELS_BEFORE_R: Record<string, string> = {
   AA: 'ɑː',
   AO: 'ɔː',
+  AW: 'aʊə',
+  AY: 'aɪə',
   EH: 'eə',
   IH: 'ɪə',
   IY: 'ɪə',

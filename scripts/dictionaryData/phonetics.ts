@@ -25,7 +25,8 @@ const MODERN_SIGNS = [
   [/y$/g, 'i'],
   [/[\\()（）.\s-]/g, ''],
   [/jj/g, 'ju'],
-  // A misprinted u: "poet" has one, and so has "fluorine".
+  // A misprinted u: "poet" has one, and so have "fluorine" and "wildflower".
+  [/aj(?=ə)/g, 'au'],
   [new RegExp(`əj(?=${VOWEL})`, 'g'), 'əu'],
   [/(?<=[ˈˌ][^aeiouæɑɒɔəɜɪʊʌːˈˌ]+)jə(?![uː])/g, 'uə'],
   [new RegExp(`j(?!${VOWEL})`, 'g'), 'u'],
@@ -54,6 +55,15 @@ const MODERN_SIGNS = [
 const LONG_A_WORDS =
   /bastard|blast|branch|cast(?!i)|enhanc|example|flask|freelanc|gasp|graph(?!ic)|grant|grasp|grass|lasting|mask|m(?:o)?ustache|pass(?=$|e[ds]|er|ing|port|word)|past[ou]r|plaster|raft|rasp|rather|sample|shaft|slant|stance|tranc/
 
+/** An ending as it is written, as it sounds, and in American phonemes. */
+const ENDING_SOUNDS = [
+  ['s', /[sz]$/, / [SZ]$/],
+  ['ed', /[td]$/, / [TD]$/],
+  ['ing', /ŋ$/, / NG$/],
+  ['est', /t$/, / T$/],
+  ['ly', /i$/, / IY\d$/],
+] as const
+
 const LETTER_NAMES =
   'eɪ biː siː diː iː ef dʒiː eɪtʃ aɪ dʒeɪ keɪ el em en əʊ piː kjuː ɑː es tiː juː viː dʌbljuː eks waɪ zed'.split(
     ' ',
@@ -72,7 +82,8 @@ export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Infle
     const syllables = CMU_WORDS.get(word)?.match(/\d/g)?.length
     // Some are cut off in the middle.
     if (syllables && syllables - countSyllables(ipa) > 1) return ''
-    return LONG_A_WORDS.test(word) ? ipa.replace(/æ(?=[sfnmðʃ])/, 'ɑː') : ipa
+    const whole = (lacksEnding(word, ipa) && ipaOfDerived(word, transcribe)) || ipa
+    return LONG_A_WORDS.test(word) ? whole.replace(/æ(?=[sfnmðʃ])/, 'ɑː') : whole
   }
 
   function ipaFromAmerican(word: string): string {
@@ -145,6 +156,12 @@ function cleanIpa(written: string): string {
 /** A ə is never stressed: such a mark stands in the wrong place, or the vowel is wrong. */
 function stressesSchwa(ipa: string): boolean {
   return /[ˈˌ][^aeiouæɑɒɔəɜɪʊʌːˈˌ]*ə(?!ʊ)/.test(ipa)
+}
+
+/** The source has many forms with their lemma's sound: "emails" as /ˈiːmeɪl/. */
+function lacksEnding(word: string, ipa: string): boolean {
+  const sound = ENDING_SOUNDS.find(([ending]) => word.endsWith(ending))
+  return !!sound && !!ipa && !sound[1].test(ipa) && sound[2].test(CMU_WORDS.get(word) ?? '')
 }
 
 function joinUnlessMissing(parts: string[], separator: string): string {

@@ -15,6 +15,9 @@ const SOURCE = {
   poet: "'pәjit",
   internal: "in'tә:nәl",
   internally: "in'tәnәli",
+  email: "'i:meil",
+  emails: "'i:meil",
+  wildflower: "'waildflajә",
 }
 const FORMS = { voted: 'vote', objected: 'object', letters: 'letter' }
 
@@ -41,6 +44,10 @@ test.each([
   ['bath home', 'bɑːθ həʊm', 'a phrase'],
   ['poet', 'ˈpəʊɪt', 'a u that is misprinted'],
   ['internally', 'ɪnˈtɜːnəli', 'a ə that is stressed'],
+  ['emails', 'ˈiːmeɪlz', 'a form with the transcription of its lemma'],
+  ['wildflower', 'ˈwaɪldflaʊə', 'another u'],
+  ['fireworks', 'ˈfaɪəwɜːks', 'a sound that the British put before an r'],
+  ['GPS', 'ˌdʒiːpiːˈes', 'an abbreviation'],
   ['qwzx', '', 'an unknown word'],
 ])('"%s" sounds like /%s/: %s', (word, ipa) => {
   expect(transcribe(word)).toBe(ipa)
