@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useReducer } from 'react'
 import { imageNamesIn, soundNamesIn } from '../../utils/markup/mediaNames'
+import { stopCardAudio } from './cardAudio'
 import {
   cardAudioCache,
   loadFaceImages,
@@ -16,7 +17,10 @@ export interface FaceMedia {
   mediaMap: MediaMap
 }
 
-/** Loads what one side of a card names. `media` is a new record after every arrival. */
+/**
+ * Loads what one side of a card names. `media` is a new record after every arrival. Sounds stop when
+ * the card leaves the screen.
+ */
 export function useFaceMedia(html: string, soundFilename?: string) {
   const [media, refresh] = useReducer(currentMedia, undefined, currentMedia)
   useEffect(() => {
@@ -27,6 +31,8 @@ export function useFaceMedia(html: string, soundFilename?: string) {
       stopMap()
     }
   }, [])
+
+  useEffect(() => stopCardAudio, [])
 
   const sounds = useMemo(() => {
     return [...new Set([...soundNamesIn(html), ...(soundFilename ? [soundFilename] : [])])]

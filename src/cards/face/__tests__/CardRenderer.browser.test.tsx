@@ -6,6 +6,7 @@ import '../../../ui/styles/index.css'
 import { wordCardSides } from '../../../db/cards/wordCards'
 import { db, storeMedia } from '../../../db/database'
 import { setTheme } from '../../../platform/theme/themeStore'
+import { playSoundFile } from '../../media/cardAudio'
 import { cardAudioCache, preloadCardAudio, preloadImageCache } from '../../media/cardMedia'
 import { CardRenderer } from '../CardRenderer'
 
@@ -194,6 +195,20 @@ test('a side plays its first sound once, and again for another key', async () =>
   expect(played).toEqual([a, b])
   show({ ...front, replayAudioKey: 'front:1' })
   expect(played).toEqual([a, b, a])
+})
+
+test('a sound stops with its card, and does not begin after it', async () => {
+  const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause')
+  await store('a.mp3')
+  await preloadCardAudio(['a.mp3'])
+  show({ html: '[sound:a.mp3]', autoPlay: true })
+  await waitFor(() => expect(played).toHaveLength(1))
+  await store('b.mp3')
+  const late = playSoundFile('b.mp3')
+  flushSync(() => root.render(<CardRenderer key="next" html="silent" autoPlay />))
+  await waitFor(() => expect(pause).toHaveBeenCalledOnce())
+  await late
+  expect(played).toHaveLength(1)
 })
 
 test('taps play sounds, open sections and never leave for another page', async () => {
