@@ -83,3 +83,19 @@ test('a page whose settings cannot be read says so', async ({ page }) => {
   await button(page, /^学习 每日上限/).click()
   await expect(page.getByRole('alert')).toContainText('加载失败')
 })
+
+test("with the system's own colours a switch shows its state and a field its focus", async ({
+  page,
+}) => {
+  await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
+  await page.goto('/#/settings/study')
+  const toggle = page.getByRole('switch').first()
+  const off = await toggle.screenshot()
+  await toggle.click()
+  expect(await toggle.screenshot()).not.toEqual(off)
+  await toggle.click()
+  const field = page.getByRole('textbox')
+  const resting = await field.screenshot()
+  await field.focus()
+  expect(await field.screenshot()).not.toEqual(resting)
+})
