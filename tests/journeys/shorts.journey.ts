@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, type Page, test } from '@playwright/test'
 import { type ArticleJudgment, CardType, type RevlogEntry } from '../../src/db/records'
 import { DAY_MS } from '../../src/utils/time/days'
@@ -83,19 +84,35 @@ test('a short is written, read and judged, and the missed cards are rated once',
   ])
 })
 
-test('an app left open over midnight writes the next short by itself', async ({ page }) => {
+test('tabs left open over midnight have the next short written by itself, and once', async ({
+  page,
+  context,
+}) => {
   await startWithHardCards(page)
   await generateSignedIn(page)
-  await page.goto('/#/bookshelf')
-  await button(page, /^短文$/).click()
+  const other = await context.newPage()
+  for (const tab of [other, page]) {
+    await tab.goto('/#/bookshelf')
+    await button(tab, /^短文$/).click()
+  }
+  let requests = 0
+  await context.route('**/v1/ai/story', async (route) => {
+    requests += 1
+    // As long as another tab may take to meet the new day.
+    await setTimeout(1000)
+    await route.continue()
+  })
   await putRecords(page, { bookAnalysis: [{ bookId: 99, lemmaFreq: { ferry: 4 } }] })
   await page.clock.setFixedTime(Date.now() + DAY_MS)
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  for (const tab of [other, page]) {
+    await tab.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
   await expect(button(page, /^往期短文：/)).toBeVisible()
   await expect
     .poll(async () => (await readRecords(page, 'articles'))[1])
     .toMatchObject({ words: ['ferry'], quizStatus: 'ready' })
-  await expect(button(page, /^今日短文：/)).toBeVisible()
+  for (const tab of [other, page]) await expect(button(tab, /^今日短文：/)).toBeVisible()
+  expect(requests).toBe(1)
   await button(page, '查看全部').click()
   await expect(page.getByText(/ · \d 个词/)).toHaveCount(2)
 })
