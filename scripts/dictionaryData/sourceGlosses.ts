@@ -24,6 +24,8 @@ const INFLECTION_NOTE =
   /过去式|过去分词|现在分词|第三人称单数|比较级|最高级|复数|所有格|现在式第三人称/
 export const COARSE_SENSE = /粗俗|粗鄙|下流|忌>|侮辱|性交|阴茎|阴道|女阴|杂种|黑鬼|先天愚型|拉屎/
 export const DATED_SENSE = /[<（](?:古|旧|废|罕|诗|方|俚)/
+/** An English word says nothing as a sense, as in "姐妹（等于sister）". */
+const SYNONYM = /（等于[^）]*）|^等于[a-z -]+$/gi
 const POS_TOKEN =
   /^(vt|vi|v|n|adj|a|adv|ad|prep|pron|num|conj|interj|int|det|abbr|aux|art|pl|vbl)\.(?:\s*(?:&|,|\/)\s*[a-z]+\.)?\s*/i
 const POS_NAMES: Record<string, string> = { a: 'adj', ad: 'adv', interj: 'int', vbl: 'v', pl: 'n' }
@@ -62,7 +64,9 @@ function parseRow(word: string, row: EcdictRow, plainness: Plainness): SourceGlo
     const body = line.replace(POS_TOKEN, '')
     const [fieldTag = '', field] = /^\[([^\]]{1,20})\]\s*/.exec(body) ?? []
     const senses = [...new Set(splitSenses(body.slice(fieldTag.length)).map(tidySense))]
-      .filter((sense) => sense && !INFLECTION_NOTE.test(sense) && sense.length <= LONGEST_SENSE)
+      .filter((sense) => !INFLECTION_NOTE.test(sense) && sense.length <= LONGEST_SENSE)
+      .map((sense) => sense.replace(SYNONYM, ''))
+      .filter(Boolean)
       .sort((a, b) => Number(COARSE_SENSE.test(a)) - Number(COARSE_SENSE.test(b)))
     if (senses.length === 0) continue
     if (field && (!token || Number(row.frq) > 0)) {
