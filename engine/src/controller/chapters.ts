@@ -9,6 +9,7 @@ import { markDarkDrawings } from './styles/darkDrawings'
 import { loadFontInDoc } from './styles/fonts'
 import { readingFeaturesDocHandler, setReadingRules } from './styles/readingFeatures'
 import { addStyleClasses } from './styles/styleClasses'
+import { keepTabOnPage } from './tabStops'
 import { listenForWheel } from './wheel'
 
 const withFont = new WeakSet<Document>()
@@ -26,6 +27,7 @@ export function onChapterLoad({ doc, index }: SectionDocument): void {
   page.chapter = { doc, index }
   if (page.view) setSelectionHandler(page.view, doc, index)
   prepare(doc, index)
+  keepTabOnPage(doc)
 }
 
 function prepare(doc: Document, index: number): void {

@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { buildEpub } from '../../../../tests/fixtures/epub'
-import { openInFrame, type ReaderFrame } from '../../../../tests/fixtures/readerFrame'
+import { openInFrame, type ReaderFrame, turnPage } from '../../../../tests/fixtures/readerFrame'
 import { finger } from '../../paginator/__tests__/finger'
 import type { SectionDocument } from '../../shared/renderer'
 import type { View } from '../../view'
@@ -194,4 +195,33 @@ test('a note that the book hides in its chapter can be read in the dialog', asyn
   const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ body }] })]))
   followLink(reader.chapter())
   await expect.poll(() => shownNotes(reader)).toEqual(['A boat.'])
+})
+
+test('Tab stops at the notes on the page and goes on without turning to others', async () => {
+  const lines = 'He trimmed the lantern. '.repeat(12)
+  const paragraph = (mark: string) => `${`<p>${lines}</p>`.repeat(12)}<p>${lines}${mark}</p>`
+  const body = ['[^1]', '[^2]', '[^3]'].map(paragraph).join('')
+  const notes = ['First', 'Second', 'Third']
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ body, notes }] })]))
+  const before = document.createElement('button')
+  reader.frame.before(before)
+  onTestFinished(() => before.remove())
+
+  const { doc } = reader.chapter()
+  await reader.view().renderer.scrollToAnchor!(doc.querySelectorAll('a')[1])
+  await textAtRest(reader)
+  const place = reader.view().lastLocation!.cfi
+  before.focus()
+  await userEvent.keyboard('{Tab}')
+  expect(doc.activeElement?.textContent).toBe('2')
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).not.toBe(reader.frame)
+  expect(reader.view().lastLocation!.cfi).toBe(place)
+
+  await turnPage(reader, 'nextPage')
+  await textAtRest(reader)
+  before.focus()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(reader.frame)
+  expect(doc.activeElement).toBe(doc.body)
 })
