@@ -30,7 +30,12 @@ function turn(direction: 'prev' | 'next'): void {
   // Not only when the new page has arrived, and also a note that is still loading.
   if (page.note) closeFootNote()
   page.origin = 'user'
-  view[direction]().catch((error) => console.error(error))
+  page.runningTurns += 1
+  view[direction]()
+    .catch((error) => console.error(error))
+    .finally(() => {
+      page.runningTurns -= 1
+    })
 }
 
 export async function prevSection(): Promise<void> {

@@ -19,6 +19,8 @@ interface ReaderPage {
   origin: NavigationOrigin
   /** The saved position is being restored, so no move counts as the user's. */
   restoring: boolean
+  /** Page turns that a key or the app has asked for and that have not ended. */
+  runningTurns: number
   /** The app shows its lookup card: every tap only dismisses it. */
   cardVisible: boolean
   /** The app answers a tap on a word with its lookup card. */
@@ -30,6 +32,7 @@ export const page: ReaderPage = {
   readingRules: {},
   origin: 'load',
   restoring: false,
+  runningTurns: 0,
   cardVisible: false,
   looksUpTaps: true,
 }

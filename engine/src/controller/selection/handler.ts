@@ -47,12 +47,15 @@ const TAPPABLE_TEXT = `@media (pointer: coarse) {
   html { cursor: pointer; -webkit-tap-highlight-color: transparent }
 }`
 
-/** A long press is made with a finger; a mouse, as on a Linux desktop, selects in the system's way. */
-const MOUSE_SELECTS = `:root[data-pointer="mouse"] body { -webkit-user-select: text; user-select: text }`
+/** A long press is made with a finger; a mouse and keys, as on a Linux desktop, select in the system's way. */
+const DESKTOP_SELECTS = `:root:is([data-pointer="mouse"], [data-pointer="keys"]) body {
+  -webkit-user-select: text;
+  user-select: text;
+}`
 
 const PLATFORM_CSS: Partial<Record<SelectionPlatform, string>> = {
   apple: TAPPABLE_TEXT,
-  android: MOUSE_SELECTS,
+  android: DESKTOP_SELECTS,
 }
 
 /** On Android the page draws selections itself. */

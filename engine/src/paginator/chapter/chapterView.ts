@@ -31,8 +31,6 @@ declare global {
 /** Content that passes a page's end by less than this is rounding, not another page. */
 const ROUNDING = 0.5
 
-const FOCUSABLE = 'a[href], audio, video, summary, [tabindex]'
-
 /**
  * One chapter in a frame of its own, as large as the laid-out text. The frame loads where the element
  * stands and must stay there: a frame that gets a new parent starts over.
@@ -57,7 +55,6 @@ export class ChapterView {
   #layout: ChapterLayout | null = null
   #queries: BookQuery[] = []
   #expandedSize = 0
-  #hasKeyboard = false
   #lastSizes = ''
   readonly #sizeObserver = new ResizeObserver(() => this.#fit())
   #cancelLoad: (reason: Error) => void = () => undefined
@@ -94,6 +91,7 @@ export class ChapterView {
     // Some versions of WebKit deliver no events into a frame without scripts; chapters come without them.
     this.#frame.setAttribute('sandbox', 'allow-same-origin allow-scripts')
     this.#frame.setAttribute('scrolling', 'no')
+    this.#frame.tabIndex = -1
     this.element.append(this.#frame)
   }
 
@@ -176,7 +174,6 @@ export class ChapterView {
     const doc = this.#document
     const layout = this.#layout
     if (!doc?.documentElement || !layout || !this.element.isConnected) return
-    this.#setTabStop()
     if (layout.flow === 'scrolled') this.#expandScroll(doc, layout)
     else this.#expandPages(doc, layout)
     const { scrollWidth, scrollHeight } = doc.body ?? doc.documentElement
@@ -209,24 +206,19 @@ export class ChapterView {
     this.expand()
   }
 
-  /** Call it for the chapter that is read from now on. With the focus in the one left, Tab would lead back. */
+  /**
+   * Call it for the chapter that is read from now on: a stop for Tab even without links, because the
+   * browser's text cursor selects words there. With the focus in the one left, Tab would lead back.
+   */
   takeKeyboard(left?: ChapterView): void {
-    this.#hasKeyboard = true
-    this.#setTabStop()
+    this.#frame.tabIndex = 0
     if (!left) return
-    left.#hasKeyboard = false
-    left.#setTabStop()
+    left.#frame.tabIndex = -1
     const { activeElement } = left.element.getRootNode() as Document | ShadowRoot
     if (activeElement !== left.#frame || !document.hasFocus()) return
     // What is selected there can still be copied.
     const hasSelection = left.#document?.getSelection()?.isCollapsed === false
     if (!hasSelection) this.#frame.focus({ preventScroll: true })
-  }
-
-  /** In a chapter that has nothing to focus, the focus would be out of sight. */
-  #setTabStop(): void {
-    const isStop = this.#hasKeyboard && this.#document?.querySelector(FOCUSABLE)
-    this.#frame.tabIndex = isStop ? 0 : -1
   }
 
   #expandPages(doc: Document, layout: PagesLayout): void {

@@ -1,0 +1,71 @@
+import { setRootAttribute } from '../../shared/chapterRoot'
+import type { View } from '../../view'
+import { framePlacement, toPagePoint } from '../frameGeometry'
+import { page } from '../page'
+import { stopAutoPageSession } from './autoPage'
+
+// Browsers can show a text cursor on a page (F7), with which words are selected without a mouse.
+
+const CURSOR_KEYS = /^(Arrow.*|Home|End)$/
+
+/** Call it before the browser moves the cursor. */
+export function onCursorKey(event: KeyboardEvent): void {
+  const { view } = page
+  if (!view || !CURSOR_KEYS.test(event.key)) return
+  // The cursor is still on the page that is left, and would lead back there.
+  if (page.runningTurns > 0) {
+    event.preventDefault()
+    return
+  }
+  const doc = event.currentTarget as Document
+  setRootAttribute(doc, 'data-pointer', 'keys')
+  placeTextCursor(doc)
+  const selection = doc.getSelection()
+  if (selection && !view.renderer.scrolled) keepPageWhole(view, selection)
+}
+
+/**
+ * Puts the cursor on the page that is read. It begins at the start of the chapter and stays behind when
+ * pages turn, and the browser scrolls to it at the next key.
+ */
+export function placeTextCursor(doc: Document): void {
+  const shown = page.view?.lastLocation?.range
+  const selection = doc.getSelection()
+  if (!selection?.isCollapsed || shown?.startContainer.ownerDocument !== doc) return
+  const cursor = cursorOf(selection)
+  if (cursor && isOnPage(cursor)) return
+  const { activeElement } = doc
+  if (activeElement && activeElement !== doc.body) selection.collapse(activeElement, 0)
+  else selection.collapse(shown.startContainer, shown.startOffset)
+}
+
+/** The browser scrolls for a cursor that moves, and stops between two pages. */
+function keepPageWhole(view: View, selection: Selection): void {
+  const { renderer } = view
+  const { start } = renderer
+  const { focusNode, focusOffset } = selection
+  // The key has been answered by then, and nothing painted yet.
+  requestAnimationFrame(() => {
+    if (selection.focusNode === focusNode && selection.focusOffset === focusOffset) return
+    const cursor = cursorOf(selection)
+    if (!cursor || (renderer.start === start && isOnPage(cursor))) return
+    // It would hold the page where the browser has left it.
+    stopAutoPageSession(view)
+    void renderer.scrollToAnchor?.(cursor)
+  })
+}
+
+function cursorOf({ focusNode, focusOffset }: Selection): Range | undefined {
+  const cursor = focusNode?.ownerDocument?.createRange()
+  cursor?.setStart(focusNode!, focusOffset)
+  return cursor
+}
+
+function isOnPage(cursor: Range): boolean {
+  const box = cursor.getClientRects()[0]
+  // Between two elements it has no place of its own.
+  if (!box) return true
+  const frame = framePlacement(cursor.startContainer.ownerDocument!)
+  const { x, y } = toPagePoint(frame, { x: box.left, y: box.top })
+  return x >= 0 && x < window.innerWidth && y >= 0 && y < window.innerHeight
+}

@@ -1,0 +1,42 @@
+import { expect, test } from '@playwright/test'
+import { findChromium } from '../../scripts/chromium.mjs'
+import type { StagedWord } from '../../src/db/records'
+import { readRecords } from '../fixtures/storedRecords'
+import { button } from './steps/locators'
+import { lookupPanel } from './steps/lookup'
+import { pressTurnKey, startReading, visibleText } from './steps/reading'
+
+test.use({
+  launchOptions: {
+    executablePath: findChromium(),
+    // What F7 switches on.
+    args: ['--blink-settings=caretBrowsingEnabled=true'],
+  },
+})
+
+for (const mode of ['paginated', 'scrolled']) {
+  test(`a word is looked up and kept with keys alone, ${mode}`, async ({ page }) => {
+    await startReading(page, 'epub', { epub_reading_mode: mode })
+    await pressTurnKey(page, 'Space')
+    await pressTurnKey(page, 'PageDown')
+    const shown = await visibleText(page)
+    await page.keyboard.press('Tab')
+    for (const key of ['ArrowDown', 'Home', 'Control+ArrowRight', 'Control+Shift+ArrowRight']) {
+      await page.keyboard.press(key)
+    }
+    await button(page, '查词').waitFor()
+    expect(await visibleText(page)).toBe(shown)
+    await page.keyboard.press('Tab')
+    await page.keyboard.press('Enter')
+    await lookupPanel(page).waitFor()
+    await button(page, '加入学习').press('Enter')
+    await button(page, '撤销本次添加').waitFor()
+    const [kept] = await readRecords<StagedWord>(page, 'stagedWords')
+    expect(shown).toContain(kept!.word)
+
+    await page.keyboard.press('Escape')
+    await expect(lookupPanel(page)).toBeHidden()
+    await pressTurnKey(page, 'Space')
+    expect(await visibleText(page)).not.toBe(shown)
+  })
+}
