@@ -30,8 +30,11 @@ interface ImportOptions {
   amend?: (metadata: BookImportMetadata) => BookImportMetadata | Promise<BookImportMetadata>
 }
 
-/** One at a time, or the same book could pass the duplicate check twice. */
-const enqueue = createQueueOfAllTabs('book imports')
+/**
+ * Runs what adds books unless they are there: imports and restores. Side by side, the same book could
+ * pass the duplicate check twice.
+ */
+export const inBookQueue = createQueueOfAllTabs('book imports')
 
 /** The one way into the library: reads a book file and stores it unless it is there already. */
 export function importBook(
@@ -39,7 +42,7 @@ export function importBook(
   format: BookFormat,
   { trashed = 'leave', amend }: ImportOptions = {},
 ): Promise<ImportOutcome> {
-  return enqueue(async () => {
+  return inBookQueue(async () => {
     const read = await readBookImportMetadata(format, file.name, file)
     const metadata = amend ? await amend(read) : read
     const book = await findDuplicate(file, metadata)

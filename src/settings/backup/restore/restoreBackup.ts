@@ -9,6 +9,7 @@ import {
 } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
 import { readPackCards } from '../../../decks/pack/importApkg'
+import { inBookQueue } from '../../../library/import/importBook'
 import { rereadText } from '../../../library/import/rereadText'
 import { errorMessage } from '../../../utils/errorMessage'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
@@ -52,8 +53,8 @@ export async function restoreBackup(
         await refreshDerivedData()
       }
     }
-    // Waits for a running import of a card pack: both would add its cards.
-    const result = await runAsOnlyRestore(() => inImportQueue(restore))
+    // Waits for running imports of card packs and books: both would add what they hold.
+    const result = await runAsOnlyRestore(() => inImportQueue(() => inBookQueue(restore)))
     onProgress({ stage: 'done', current: 100, total: 100, message: '导入完成', result })
     return result
   } catch (error) {
