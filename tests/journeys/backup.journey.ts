@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { strToU8, zipSync } from 'fflate'
 import type { Book } from '../../src/db/records'
+import { addDays, dateKey } from '../../src/utils/time/days'
 import { everyTable, withNamesForIds } from '../fixtures/everyTable'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
@@ -107,6 +108,21 @@ test('a trashed book gets its dropped file back from the backup', async ({ page 
   await page.goto('/#/bookshelf')
   await expect(shelfTile(page, BOOK_TITLE)).toHaveCount(1)
   await openFromShelf(page)
+})
+
+test('statistics open in one tab follow a restore in another', async ({ page, context }) => {
+  await page.goto('/#/stats')
+  await page.getByText('总计 0 次复习').waitFor()
+  const key = `daily_${dateKey(addDays(Date.now(), -1))}`
+  const settings = [{ key, value: '{"totalLearned":30,"retention":0.9,"retentionReviews":20}' }]
+  const other = await context.newPage()
+  await openDataPage(other)
+  await pickBackup(
+    other,
+    zipOf({ 'manifest.json': { format: 'nuvik-backup' }, 'state.json': { settings } }),
+  )
+  await confirmRestore(other)
+  await expect(page.getByText('90%').first()).toBeVisible()
 })
 
 test('a cut file is refused, and a legacy backup warns before it replaces', async ({ page }) => {

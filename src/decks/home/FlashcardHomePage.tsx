@@ -1,10 +1,10 @@
 import { type CSSProperties, useCallback, useEffect, useRef, useState } from 'react'
-import { onBackupRestored } from '../../db/restoreEvent'
 import { navigateTo, useIsCurrentPath } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { useIdleTask } from '../../platform/prefetch/useIdleTask'
 import { setStatusBarStyle } from '../../platform/theme/systemTheme'
 import { useTheme } from '../../platform/theme/useTheme'
+import { useRestoreCount } from '../../platform/useRestoreCount'
 import { Button, IconButton } from '../../ui/controls/Button'
 import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
 import { SkeletonBlock } from '../../ui/skeletons/blocks'
@@ -35,9 +35,7 @@ const FROM_HOME = { state: { from: ROUTES.flashcardHome } }
 /** The first tab. It is part of the main script, so what it needs only later is imported then. */
 export function FlashcardHomePage() {
   // After a restore it starts anew, behind its skeleton, instead of showing the figures from before.
-  const [restoreCount, setRestoreCount] = useState(0)
-  useEffect(() => onBackupRestored(() => setRestoreCount((count) => count + 1)), [])
-  return <Home key={restoreCount} />
+  return <Home key={useRestoreCount()} />
 }
 
 function Home() {

@@ -1,5 +1,6 @@
 import { useTodayKey } from '../../utils/time/useTodayKey'
 import { useLiveStoreQuery } from '../useLiveStoreQuery'
+import { useRestoreCount } from '../useRestoreCount'
 import type { KeyedPrefetchCache } from './keyedPrefetchCache'
 
 /** What the cache holds at once, then a fresh value whenever the data behind it or the day changes. */
@@ -10,7 +11,7 @@ export function useCachedLiveValue<Argument, Data>(
 ): Data | null {
   return useLiveStoreQuery<Data | null, Data | null>(
     async () => (enabled ? cache.getFresh(argument) : cache.peek(argument)),
-    [cache.keyOf(argument), enabled, useTodayKey()],
+    [cache.keyOf(argument), enabled, useTodayKey(), useRestoreCount()],
     cache.peek(argument),
   )
 }
