@@ -6,12 +6,21 @@ export type JoinValues = (theirs: string, ours: string) => string
 export const keepOurs: JoinValues = (_, ours) => ours
 
 /** The record that is ahead in the first of the fields in which the two differ. */
-export function chooseByAmount(...fields: string[]): JoinValues {
+function chooseByAmount(...fields: string[]): JoinValues {
   return (theirs, ours) => {
     const [backup, own] = [parseJsonRecord(theirs), parseJsonRecord(ours)]
     const leads = fields.map((field) => numberOrZero(backup?.[field]) - numberOrZero(own?.[field]))
     return (leads.find((lead) => lead !== 0) ?? 0) > 0 || !own ? theirs : ours
   }
+}
+
+/** A day's study as the device has it that learned more, with the longer time of both. */
+export const joinStudyDays: JoinValues = (theirs, ours) => {
+  const timeOf = (day: string) => numberOrZero(parseJsonRecord(day)?.studyTime)
+  const chosen = chooseByAmount('totalLearned', 'studyTime')(theirs, ours)
+  const studyTime = Math.max(timeOf(theirs), timeOf(ours))
+  if (studyTime === timeOf(chosen)) return chosen
+  return JSON.stringify({ ...parseJsonRecord(chosen), studyTime })
 }
 
 /** The record of the later time. One from a clock that ran ahead counts as written now, or it would win for ever. */

@@ -1,12 +1,12 @@
 import { isRecord, parseJson } from '../utils/json'
 import { normalizeHiddenSections, normalizeSectionOrder } from './cards/cardSections'
 import {
-  chooseByAmount,
   chooseLatest,
   type JoinValues,
   joinCounts,
   joinLinkTypes,
   joinLists,
+  joinStudyDays,
   keepOurs,
 } from './settingJoins'
 import type { SpotCheckRound } from './words/spotChecks'
@@ -72,7 +72,7 @@ export const SETTINGS = {
   deletedReviews: json('deleted_reviews', countsByKey, joinCounts),
   deletedReadingTime: json('deleted_reading_time', countsByKey, joinCounts),
   // Kept for each day anew: the day ends the stored key.
-  dailySnapshot: text('daily_', chooseByAmount('totalLearned', 'studyTime')),
+  dailySnapshot: text('daily_', joinStudyDays),
   dailySession: text('session_', 'cardIds'),
 
   // Cards

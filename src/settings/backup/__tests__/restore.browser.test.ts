@@ -23,6 +23,7 @@ import {
   db,
   deleteBook,
   deleteCards,
+  getDailyStats,
   getDeletedStudy,
   getSetting,
   getShelfBooks,
@@ -38,6 +39,7 @@ import {
   trashBook,
 } from '../../../db/database'
 import { importApkg } from '../../../decks/pack/importApkg'
+import { importBook } from '../../../library/import/importBook'
 import { sleep } from '../../../utils/async'
 import { DAY_MS, dateKey } from '../../../utils/time/days'
 import { readBackupFile } from '../restore/readBackupFile'
@@ -250,6 +252,20 @@ test('a restored book is on the shelf as soon as it is stored', async () => {
   expect(first![1]).toBe(first![0])
 })
 
+test('a book that is imported while a backup brings it back stands on the shelf once', async () => {
+  const files = Array.from({ length: 20 }, (_, at) => new File([`text ${at}`], `Book ${at}.txt`))
+  for (const file of files) await importBook(file, 'txt')
+  const backup = await exportFile()
+  await wipe()
+  let importing: ReturnType<typeof importBook> | undefined
+  const onProgress = ({ message }: RestoreProgress) => {
+    if (message.startsWith('Step 2/3')) importing ??= importBook(files.at(-1)!, 'txt')
+  }
+  await restore(backup, { onProgress })
+  expect(await importing).toMatchObject({ kind: 'inShelf' })
+  expect(await getShelfBooks()).toHaveLength(files.length)
+})
+
 test('any ZIP reader finds the entries, without trashed books and empty media', async () => {
   const bookId = await fillEveryTable()
   await trashBook(await addBook('trashed.txt'))
@@ -446,6 +462,7 @@ test('a legacy backup replaces the settings, but not those about what it leaves 
     mdict_dicts: '["mine"]',
     vocab_status_snapshot: '{"wind":"newMastered"}',
     custom_link_types: '[{"id":"mine","order":0}]',
+    book_scan_excluded: '[{"type":"file","value":"mine.txt"}]',
     epub_theme: 'dark',
     'daily_2025-01-01': '{"totalLearned":9}',
   }
@@ -465,11 +482,11 @@ test('a legacy backup replaces the settings, but not those about what it leaves 
     }),
   )
   const [book] = await db.books.toArray()
-  const { mdict_dicts, vocab_status_snapshot, custom_link_types } = own
+  const { epub_theme: _, 'daily_2025-01-01': __, ...staying } = own
   const stored = (await db.settings.toArray()).map(({ key, value }) => [key, value])
   expect(Object.fromEntries(stored)).toEqual({
     ...theirs,
-    ...{ mdict_dicts, vocab_status_snapshot, custom_link_types },
+    ...staying,
     shared_uploaded_books_v1: `{"${book!.id}":{"sharedId":"a"}}`,
   })
 })
@@ -712,13 +729,25 @@ test('an older backup takes nothing back that was done since', async () => {
   for (const name of Object.keys(before)) expect(after[name], name).toEqual(before[name])
 })
 
-test("today's study goes on where the other device left it", async () => {
-  await saveDailySession({ sessionDate: dateKey(Date.now()), totalLearned: 3, newLearned: 1 })
-  const settings = [
-    { key: `daily_${dateKey(Date.now())}`, value: '{"totalLearned":12,"newLearned":5}' },
-  ]
-  await restore(backupOf({ settings }))
-  expect(await readTodaysSession()).toMatchObject({ totalLearned: 12, newLearned: 5 })
+test.each([
+  [
+    'here',
+    { totalLearned: 12, newLearned: 5, studyTime: 600 },
+    { totalLearned: 3, studyTime: 900 },
+  ],
+  [
+    'there',
+    { totalLearned: 3, studyTime: 900 },
+    { totalLearned: 12, newLearned: 5, studyTime: 600 },
+  ],
+])("today's study goes on after both devices, with more cards %s", async (_, ours, theirs) => {
+  const today = dateKey(Date.now())
+  await saveDailySession({ sessionDate: today, ...ours })
+  await setSetting(`daily_${today}`, JSON.stringify(ours))
+  await restore(backupOf({ settings: [{ key: `daily_${today}`, value: JSON.stringify(theirs) }] }))
+  const both = { totalLearned: 12, newLearned: 5, studyTime: 900 }
+  expect(await readTodaysSession()).toMatchObject(both)
+  expect(await getDailyStats(1)).toMatchObject([both])
 })
 
 test('what was studied with a deleted card or book counts once when it comes back', async () => {

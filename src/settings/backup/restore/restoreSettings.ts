@@ -1,6 +1,7 @@
 import {
   countEach,
   db,
+  NOTHING_DONE,
   readTodaysSession,
   type SettingEntry,
   saveDailySession,
@@ -40,7 +41,8 @@ export async function restoreSettings(
 
 /** Clears the way for a backup that replaces the user's data: what it doesn't replace keeps its settings. */
 export async function clearReplacedSettings(): Promise<void> {
-  const staying: unknown[] = ['keep', 'changeLog', joinLinkTypes]
+  const { restore: joinExclusions } = SETTINGS.bookScanExclusions
+  const staying: unknown[] = ['keep', 'changeLog', joinLinkTypes, joinExclusions]
   await db.settings.filter(({ key }) => !staying.includes(settingOfKey(key)?.restore)).delete()
 }
 
@@ -76,9 +78,13 @@ function restoredValue(
 async function continueStudyDay(): Promise<void> {
   const sessionDate = dateKey(Date.now())
   const [snapshot] = await readDailySnapshots([sessionDate])
-  const session = await readTodaysSession()
-  if (!snapshot || snapshot.totalLearned <= (session?.totalLearned ?? 0)) return
-  await saveDailySession({ sessionDate, ...countEach((counter) => snapshot[counter]) })
+  const session = (await readTodaysSession()) ?? NOTHING_DONE
+  if (!snapshot) return
+  const { studyTime } = snapshot
+  const isAhead = snapshot.totalLearned > session.totalLearned
+  if (!isAhead && studyTime <= session.studyTime) return
+  const counters = isAhead ? snapshot : { ...session, studyTime }
+  await saveDailySession({ sessionDate, ...countEach((counter) => counters[counter]) })
 }
 
 /** Takes over the backup's theme, unless one was chosen on this device. */
