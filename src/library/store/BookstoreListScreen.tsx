@@ -69,7 +69,7 @@ export function BookstoreListScreen() {
         backLabel="返回发现"
         onBack={() => goBackTo(ROUTES.bookstore)}
       />
-      <main className="column store-list">{renderBody()}</main>
+      <main className="store-list">{renderBody()}</main>
     </div>
   )
 }
