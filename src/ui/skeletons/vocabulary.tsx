@@ -33,12 +33,7 @@ export function SpotCheckSkeleton() {
       </Across>
       <SkeletonBlock w="100%" h={6} r={3} />
       <Down gap={16} className="sk-glow">
-        <SkeletonBlock
-          w="min(100%, 300px, (100vh - 220px) * 0.75)"
-          h="auto"
-          r={16}
-          className="sk-word"
-        />
+        <SkeletonBlock w="min(100%, 300px)" h="clamp(128px, 100vh - 220px, 400px)" r={16} />
         <SkeletonBlock w={116} h={14} />
         <SkeletonBlock w={320} h={4} r={2} style={{ maxWidth: '100%' }} />
       </Down>
