@@ -4,7 +4,13 @@ import type { StagedWord } from '../../src/db/records'
 import { readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { lookupPanel } from './steps/lookup'
-import { pressTurnKey, startReading, visibleText } from './steps/reading'
+import {
+  pressTurnKey,
+  showControls,
+  startReading,
+  visibleLabels,
+  visibleText,
+} from './steps/reading'
 
 test.use({
   launchOptions: {
@@ -21,6 +27,8 @@ for (const mode of ['paginated', 'scrolled']) {
     await pressTurnKey(page, 'PageDown')
     const shown = await visibleText(page)
     await page.keyboard.press('Tab')
+    await expect(button(page, '显示控制')).toBeFocused()
+    await page.keyboard.press('Shift+Tab')
     for (const key of ['ArrowDown', 'Home', 'Control+ArrowRight', 'Control+Shift+ArrowRight']) {
       await page.keyboard.press(key)
     }
@@ -40,3 +48,21 @@ for (const mode of ['paginated', 'scrolled']) {
     expect(await visibleText(page)).not.toBe(shown)
   })
 }
+
+test('Space turns the page after a click on a button, and does not press it again', async ({
+  page,
+}) => {
+  await startReading(page, 'epub', { epub_reading_mode: 'paginated' })
+  await showControls(page)
+  await button(page, '加书签').click()
+  await button(page, '取消本页书签').waitFor()
+  await pressTurnKey(page, 'Space')
+  expect(await readRecords(page, 'epubBookmarks')).toHaveLength(1)
+
+  await button(page, '目录').click()
+  await page.getByRole('button', { name: /^Chapter 2/ }).click()
+  await expect.poll(() => visibleLabels(page)).toContain('P2x01')
+  await pressTurnKey(page, 'Space')
+  await pressTurnKey(page, 'PageDown')
+  await expect(page.getByRole('dialog', { name: '目录' })).toBeHidden()
+})

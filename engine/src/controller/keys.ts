@@ -1,6 +1,7 @@
 import { pageTurnOfKey } from '../shared/pageTurnKeys'
 import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
+import { page } from './page'
 import { selectedDocuments } from './selection/nativeSelection'
 import { onCursorKey, placeTextCursor } from './selection/textCursor'
 
@@ -10,6 +11,12 @@ const TURNS = { prevPage, nextPage }
 export function listenForKeys(doc: Document): void {
   doc.addEventListener('keydown', onKeyDown)
   doc.addEventListener('keyup', onKeyUp)
+}
+
+/** The app can give the focus only to the page, and the browser scrolls only what has it. */
+export function passFocusToChapter(): void {
+  const frame = page.chapter?.doc.defaultView?.frameElement as HTMLElement | null | undefined
+  if (document.activeElement === document.body) frame?.focus({ preventScroll: true })
 }
 
 function onKeyDown(event: KeyboardEvent): void {

@@ -39,9 +39,11 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const covered = props.panelOpen || fullHeight
   const percent = percentOf(props.percentage)
   usePageTurnKeys(props.commands)
+  useKeysAfterClicks()
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
   useEscapeKey(visible && !props.bottomPanel, onToggle)
 
+  usePageFocus(visible, props.commands)
   const rootRef = useFocusOnBars(visible && !covered)
 
   return (
@@ -142,7 +144,7 @@ function BottomBar(props: ReaderChromeProps & { shown: boolean; percent: number 
   )
 }
 
-/** Hands the keyboard's focus from the rail to the bars, which cover it. Without them the page has the keys. */
+/** Hands the keyboard's focus from the rail to the bars, which cover it. */
 function useFocusOnBars(shown: boolean) {
   const rootRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -151,6 +153,34 @@ function useFocusOnBars(shown: boolean) {
     root.querySelector<HTMLElement>('.chrome-bottom button')?.focus()
   }, [shown])
   return rootRef
+}
+
+/** Gives the keys to the page when the bars go. */
+function usePageFocus(barsVisible: boolean, { focusPage }: ReaderChromeProps['commands']): void {
+  useLayoutEffect(() => {
+    if (!barsVisible) return
+    return () => {
+      const { activeElement } = document
+      if (activeElement === document.body || activeElement?.closest('.chrome-bar')) focusPage()
+    }
+  }, [barsVisible, focusPage])
+}
+
+/** Space would press a clicked button again in place of turning the page. One reached with Tab keeps the focus. */
+function useKeysAfterClicks(): void {
+  useEffect(() => {
+    const giveKeysBack = ({ target, detail }: MouseEvent) => {
+      const button = (target as Element).closest('button')
+      // A click that no pointer has made counts none.
+      if (!button || detail === 0) return
+      const panel = button.parentElement?.closest<HTMLElement>('[tabindex="-1"]')
+      if (panel) panel.focus({ preventScroll: true })
+      else button.blur()
+    }
+    // Ahead of the button's own answer, which may open a panel and move the focus there.
+    window.addEventListener('click', giveKeysBack, true)
+    return () => window.removeEventListener('click', giveKeysBack, true)
+  }, [])
 }
 
 /** For keys pressed while the focus is outside the reader page, which hears its own. */

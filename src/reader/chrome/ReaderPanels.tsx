@@ -18,7 +18,7 @@ export interface ReaderPanelsProps {
   toc: TocEntry[]
   currentChapterHref: string
   bookmarks: Bookmarks
-  commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref'>
+  commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref' | 'focusPage'>
   settings: ReaderSettings
   fullHeight: boolean
   onFullHeightChange: (wanted: boolean) => void

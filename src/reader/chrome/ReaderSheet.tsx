@@ -51,10 +51,14 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
     const panel = panelRef.current
     const opener = document.activeElement
     if (!open || !panel) return
-    // The classic keys leave the focus in the book's frame, from where Escape never reaches this window.
-    if (opener instanceof HTMLIFrameElement) panel.focus({ preventScroll: true })
+    const isPage = opener instanceof HTMLIFrameElement
+    // A clicked button leaves the focus in the book's frame or nowhere, and Space would turn the page below.
+    if (isPage || opener === document.body) panel.focus({ preventScroll: true })
     return () => {
-      if (opener instanceof HTMLElement && panel.contains(document.activeElement)) {
+      const { activeElement } = document
+      // A click in the panel leaves the focus on it, and Space would press the button that opened it.
+      const wasClicked = activeElement === panel && !isPage
+      if (opener instanceof HTMLElement && !wasClicked && panel.contains(activeElement)) {
         opener.focus({ preventScroll: true })
       }
     }

@@ -42,6 +42,9 @@ export class ReaderBridge {
     this.send({ type: 'getCurrentLocation' })
   }
 
+  /** Gives the page the keys, with which the browser scrolls and moves its text cursor. */
+  focusPage = () => this.connection?.frame.focus({ preventScroll: true })
+
   nextPage = () => this.post({ type: 'nextPage' })
   prevPage = () => this.post({ type: 'prevPage' })
   goToCfi = (cfi: string) => this.post({ type: 'goToCfi', data: cfi })

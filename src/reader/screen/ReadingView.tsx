@@ -95,6 +95,10 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
     },
   })
 
+  useEffect(() => {
+    if (isReady && document.activeElement === document.body) commands.focusPage()
+  }, [isReady, commands])
+
   const fail = useEffectEvent(onFailure)
   useEffect(() => {
     if (reader.error !== undefined) fail(reader.error)
