@@ -15,6 +15,10 @@ async function chooseAndSignIn(page: Page, name: string, bytes: Uint8Array): Pro
   await page.goto('/#/bookshelf')
 }
 
+/** Lets every job wait for as long as the route stays. */
+const holdJobs = (page: Page) =>
+  page.route('**/ocr/jobs/*', (route) => route.fulfill({ json: { status: 'queued' } }))
+
 test.beforeEach(({ page }) => page.goto('/#/bookshelf').then(() => {}))
 
 test('a PDF of text and scans waits for the sign-in and becomes a book, also after a reload', async ({
@@ -33,7 +37,7 @@ test('a PDF of text and scans waits for the sign-in and becomes a book, also aft
 })
 
 test('a job can be cancelled, and a broken file says so', async ({ page }) => {
-  await page.route('**/ocr/jobs/*', (route) => route.fulfill({ json: { status: 'queued' } }))
+  await holdJobs(page)
   await chooseAndSignIn(page, 'Unwanted.pdf', buildPdf([['Never mind.']]))
   await button(page, '开始识别').click()
   await chooseFile(page, '导入书籍', { name: 'Broken.pdf', bytes: '%PDF-1.4' })
@@ -62,10 +66,71 @@ test('a PDF whose session ended can be retried after signing in again', async ({
   await expect(page.locator('.ocr-task').first()).toContainText('已完成', RECOGNITION)
 })
 
-test('the question about a taken title comes again after the back button', async ({ page }) => {
+test('a running job waits for its own account and then goes on by itself', async ({ page }) => {
+  const signInAs = async (account: number) => {
+    await page.goto('/#/settings/account')
+    await button(page, '登录').click()
+    await signIn(page, account)
+    await page.goto('/#/bookshelf')
+  }
+  const signOut = async () => {
+    await page.goto('/#/settings/account')
+    await button(page, '退出登录').click()
+    await expect(page.getByText('已退出登录')).toBeVisible()
+  }
+  await holdJobs(page)
+  await chooseAndSignIn(page, 'Mine.pdf', buildPdf([['Nobody else reads this.']]))
+  await button(page, '开始识别').click()
+  const bar = button(page, '查看后台导入任务')
+  await expect(bar).toContainText('1 项后台导入中 · 排队中')
+  await signOut()
+  await page.unrouteAll()
+  await page.goto('/#/bookshelf')
+  await expect(bar).toContainText('1 项后台导入中 · 登录后继续')
+  await signInAs(1)
+  await page.reload()
+  await expect(button(page, '导入书籍')).toBeVisible()
+  await expect(bar).toBeHidden()
+  await signOut()
+  await signInAs(0)
+  await expect(shelfTile(page, 'Mine')).toBeVisible(RECOGNITION)
+})
+
+test('PDFs are asked about one by one, and a taken title is said first', async ({ page }) => {
   await importBook(page, { name: 'Tides.txt', bytes: 'The sea rises.' }, 'Tides')
+  // Both are chosen before the first question comes.
+  let answerPreflights = () => {}
+  const bothChosen = new Promise<void>((resolve) => {
+    answerPreflights = resolve
+  })
+  await page.route('**/ocr/preflight', (route) => bothChosen.then(() => route.continue()))
+  await chooseAndSignIn(page, 'Tides.pdf', buildPdf([['The sea falls.']]))
+  await chooseFile(page, '导入书籍', { name: 'Foam.pdf', bytes: buildPdf([['White foam.'], ['']]) })
+  answerPreflights()
+  const question = page.getByRole('dialog', { name: '识别这份 PDF？' })
+  const texts = [
+    'Tides.pdf，共 1 页。《Tides》已有同名 TXT，将另存为《Tides（PDF）》',
+    'Foam.pdf，共 2 页',
+  ]
+  const first = (await question.textContent())!.includes('Tides') ? 0 : 1
+  for (const at of [first, 1 - first]) {
+    await expect(question).toContainText(texts[at]!)
+    await button(page, '开始识别').click()
+  }
+  await expect(question).toBeHidden()
+  for (const title of ['Tides（PDF）', 'Foam']) {
+    await expect(shelfTile(page, title)).toBeVisible(RECOGNITION)
+  }
+})
+
+test('the question about a title taken meanwhile comes again after the back button', async ({
+  page,
+}) => {
+  await holdJobs(page)
   await chooseAndSignIn(page, 'Tides.pdf', buildPdf([['The sea falls.']]))
   await button(page, '开始识别').click()
+  await importBook(page, { name: 'Tides.txt', bytes: 'The sea rises.' }, 'Tides')
+  await page.unrouteAll()
   const question = page.getByRole('dialog', { name: '已有同名 TXT' })
   await expect(question).toBeVisible(RECOGNITION)
   await page.evaluate(() =>

@@ -1,6 +1,6 @@
 import { Spinner } from '../../ui/controls/Progress'
 import { Icon } from '../../ui/icons/Icon'
-import type { OcrTask, OcrTaskStatus } from './ocrState'
+import { type OcrTask, type OcrTaskStatus, SIGN_IN_TO_GO_ON, waitsForSignIn } from './ocrState'
 import './ocrViews.css'
 
 const OCR_ACTIVE_STATUSES: OcrTaskStatus[] = [
@@ -15,8 +15,8 @@ const OCR_ACTIVE_STATUSES: OcrTaskStatus[] = [
 export function OcrStatusBar({ tasks, onClick }: { tasks: OcrTask[]; onClick: () => void }) {
   const active = tasks.filter(({ status }) => OCR_ACTIVE_STATUSES.includes(status))
   const failed = tasks.filter(({ status }) => status === 'failed')
-  const isBusy = active.length > 0
-  if (!isBusy && failed.length === 0) return null
+  if (active.length === 0 && failed.length === 0) return null
+  const isBusy = !active.every(waitsForSignIn)
   return (
     <button
       type="button"
@@ -27,7 +27,7 @@ export function OcrStatusBar({ tasks, onClick }: { tasks: OcrTask[]; onClick: ()
     >
       {isBusy ? <Spinner /> : <Icon name="warning" size={16} />}
       <span className="one-line">
-        {isBusy
+        {active.length > 0
           ? `${active.length} 项后台导入中 · ${describeActive(active)}`
           : `${failed.length} 项导入失败`}
       </span>
@@ -37,6 +37,7 @@ export function OcrStatusBar({ tasks, onClick }: { tasks: OcrTask[]; onClick: ()
 }
 
 function describeActive(tasks: OcrTask[]): string {
+  if (tasks.every(waitsForSignIn)) return SIGN_IN_TO_GO_ON
   const running = tasks.find(({ status }) => status === 'recognizing')
   if (running) return `识别中 ${running.elapsedSeconds} 秒`
   const isAsking = tasks.some(

@@ -3,8 +3,14 @@ import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/overlays/Sheet'
 import { formatCount } from '../../utils/text/formatCount'
 import { OCR_TOO_LARGE_CODE } from './ocrClient'
-import { cancelOcrConfirm, cancelOcrJob, retryOcrTask } from './ocrImport'
-import { type OcrImportState, type OcrTask, type OcrTaskStatus, waitsForSignIn } from './ocrState'
+import { cancelOcrJob, cancelUnsentPdf, retryOcrTask } from './ocrImport'
+import {
+  type OcrImportState,
+  type OcrTask,
+  type OcrTaskStatus,
+  SIGN_IN_TO_GO_ON,
+  waitsForSignIn,
+} from './ocrState'
 import './ocrViews.css'
 
 interface HostActions {
@@ -59,13 +65,9 @@ function OcrTaskRow({ task, host }: { task: OcrTask; host: HostActions }) {
   )
 }
 
-function ocrStatusLabel({
-  status,
-  pageCount,
-  elapsedSeconds,
-  incompleteCount,
-  error,
-}: OcrTask): string {
+function ocrStatusLabel(task: OcrTask): string {
+  if (waitsForSignIn(task)) return SIGN_IN_TO_GO_ON
+  const { status, pageCount, elapsedSeconds, incompleteCount, error } = task
   const labels: Record<OcrTaskStatus, string> = {
     preparing: '上传中',
     confirming: `等待确认 · 共 ${pageCount === undefined ? '?' : formatCount(pageCount)} 页`,
@@ -85,12 +87,13 @@ function actionOf(
   { onClose, onViewBook, onSignIn }: HostActions,
 ): { label: string; run: () => void } | undefined {
   const { key, status, code, file, bookId, existingBookId } = task
-  if (status === 'confirming') return { label: '取消', run: cancelOcrConfirm }
+  if (waitsForSignIn(task)) return { label: '去登录', run: onSignIn }
+  if (status === 'confirming') return { label: '取消', run: () => cancelUnsentPdf(key) }
   if (status === 'queued') return { label: '取消', run: () => cancelOcrJob(key) }
   if (status === 'recognizing') return { label: '转入后台', run: onClose }
   if (status === 'failed' && code === 'SESSION_REQUIRED' && !getSession())
     return { label: '去登录', run: onSignIn }
-  if (waitsForSignIn(task) || (status === 'failed' && file && code !== OCR_TOO_LARGE_CODE))
+  if (status === 'failed' && file && code !== OCR_TOO_LARGE_CODE)
     return { label: '重试', run: () => retryOcrTask(key) }
   if (status === 'done' && bookId !== undefined)
     return { label: '查看', run: () => onViewBook(bookId) }

@@ -1,4 +1,5 @@
 import { titleFromFileName } from '../../db/books/bookFiles'
+import { getSession } from '../../platform/account/session'
 import { errorMessage } from '../../utils/errorMessage'
 import { sha256Hex } from '../../utils/sha256'
 import {
@@ -15,6 +16,7 @@ import {
   failOcrTask,
   findOcrTask,
   isOcrTaskLive,
+  isOfAnotherAccount,
   newOcrId,
   type OcrTask,
   ocrImportState,
@@ -22,8 +24,8 @@ import {
   patchOcrTask,
   pushOcrNotice,
   updateOcrImportState,
-  waitsForSignIn,
 } from './ocrState'
+import { findFreeTitle } from './ocrTitle'
 
 const OCR_MAX_FILE_BYTES = 100 * 1024 * 1024
 
@@ -43,28 +45,33 @@ export async function startPdfOcrImport(file: File, { skipConfirm = false } = {}
   try {
     const sha256 = await sha256Hex(await file.arrayBuffer())
     patchOcrTask(key, { sha256 })
-    if (ocrImportState.get().tasks.some((task) => task.sha256 === sha256 && isOcrTaskLive(task)))
+    if (ocrImportState.get().tasks.some((task) => task.sha256 === sha256 && isUnderWay(task)))
       return patchOcrTask(key, { status: 'duplicate', error: OCR_DUPLICATE_TEXT, file: undefined })
 
-    const pending = { key, file, sha256, pageCount: await preflightPdfOcr(file) }
-    patchOcrTask(key, { pageCount: pending.pageCount })
-    if (skipConfirm) return await submitOcrJob(pending)
-    cancelOcrConfirm()
-    patchOcrTask(key, { status: 'confirming' })
-    updateOcrImportState({ pendingConfirm: pending })
+    const ownTitle = titleFromFileName(file.name)
+    const title = await findFreeTitle(ownTitle)
+    const pageCount = await preflightPdfOcr(file)
+    patchOcrTask(key, { title, pageCount })
+    // Nobody has agreed to another title yet.
+    if (skipConfirm && title === ownTitle) await submitOcrJob({ key, file, sha256, pageCount })
+    else patchOcrTask(key, { status: 'confirming' })
   } catch (error) {
     settleRefusal(key, file, error)
   }
 }
 
 export async function confirmPendingOcr(): Promise<void> {
-  const pending = takePendingConfirm()
-  if (pending) await submitOcrJob(pending)
+  const { pendingConfirm } = ocrImportState.get()
+  if (pendingConfirm) await submitOcrJob(pendingConfirm)
 }
 
 export function cancelOcrConfirm(): void {
-  const pending = takePendingConfirm()
-  if (pending) cancelOcrTask(pending.key, '已取消，未提交')
+  const { pendingConfirm } = ocrImportState.get()
+  if (pendingConfirm) cancelUnsentPdf(pendingConfirm.key)
+}
+
+export function cancelUnsentPdf(key: string): void {
+  cancelOcrTask(key, '已取消，未提交')
 }
 
 /** Takes back a job that the server has not begun. */
@@ -82,8 +89,6 @@ export async function cancelOcrJob(key: string): Promise<void> {
 
 export async function retryOcrTask(key: string): Promise<void> {
   const task = findOcrTask(key)
-  if (task && waitsForSignIn(task))
-    return patchOcrTask(key, { status: 'queued', error: undefined, code: undefined })
   if (task?.status !== 'failed' || !task.file) return
   cancelOcrTask(key)
   await startPdfOcrImport(task.file, { skipConfirm: true })
@@ -102,10 +107,9 @@ function addTask(fileName: string): string {
   return task.key
 }
 
-function takePendingConfirm(): PendingOcrConfirmation | null {
-  const { pendingConfirm } = ocrImportState.get()
-  updateOcrImportState({ pendingConfirm: null })
-  return pendingConfirm
+/** Whether the same PDF would be recognised a second time for the user. */
+function isUnderWay(task: OcrTask): boolean {
+  return (task.status === 'confirming' || isOcrTaskLive(task)) && !isOfAnotherAccount(task)
 }
 
 async function submitOcrJob({
@@ -113,8 +117,8 @@ async function submitOcrJob({
   file,
   sha256,
   pageCount,
-}: PendingOcrConfirmation): Promise<void> {
-  patchOcrTask(key, { status: 'preparing' })
+}: Pick<PendingOcrConfirmation, 'key' | 'file' | 'sha256' | 'pageCount'>): Promise<void> {
+  patchOcrTask(key, { status: 'preparing', accountId: getSession()?.user.id })
   try {
     patchOcrTask(key, { status: 'queued', jobId: await createOcrJob(file, sha256, pageCount) })
   } catch (error) {

@@ -1,7 +1,8 @@
 import { useEffect, useSyncExternalStore } from 'react'
+import { useAuth } from '../../platform/account/AuthProvider'
 import { errorMessage } from '../../utils/errorMessage'
 import { useStore } from '../../utils/useStore'
-import { AiServiceError } from '../aiService'
+import { AiServiceError, isGateErrorCode } from '../aiService'
 import { getOcrJob, type OcrJobStatus } from './ocrClient'
 import { finishOcrJob, OCR_FAILED_TEXT } from './ocrResult'
 import {
@@ -9,6 +10,7 @@ import {
   failOcrTask,
   findOcrTask,
   isOcrTaskLive,
+  isOfAnotherAccount,
   type OcrImportState,
   type OcrTaskStatus,
   ocrImportState,
@@ -17,21 +19,29 @@ import {
 
 const OCR_POLL_INTERVAL_MS = 5000
 
-/** The imports' state. Jobs are polled while the one view that uses this is mounted and the page is visible. */
+/**
+ * The imports' state without the tasks of other accounts. Jobs are polled while the one view that uses
+ * this is mounted, the page is visible and their user is signed in.
+ */
 export function useOcrImportState(): OcrImportState {
   const state = useStore(ocrImportState)
   const isVisible = useSyncExternalStore(watchVisibility, () => !document.hidden)
-  const shouldPoll = isVisible && state.tasks.some(isOcrTaskLive)
+  const isSignedIn = useAuth().status === 'authenticated'
+  const tasks = state.tasks.filter((task) => !isOfAnotherAccount(task))
+  const shouldPoll = isVisible && isSignedIn && tasks.some(isOcrTaskLive)
   useEffect(() => {
     if (!shouldPoll) return
     const timer = setInterval(pollOcrJobs, OCR_POLL_INTERVAL_MS)
     return () => clearInterval(timer)
   }, [shouldPoll])
-  return state
+  return { ...state, tasks }
 }
 
 export async function pollOcrJobs(): Promise<void> {
-  const live = ocrImportState.get().tasks.filter(isOcrTaskLive)
+  const live = ocrImportState
+    .get()
+    .tasks.filter(isOcrTaskLive)
+    .filter((task) => !isOfAnotherAccount(task))
   await Promise.all(
     live.map(({ key, jobId }) =>
       getOcrJob(jobId).then(
@@ -51,13 +61,20 @@ async function applyJobStatus(key: string, job: OcrJobStatus): Promise<void> {
   else if (status === 'failed')
     patchOcrTask(key, { status, error: job.error || OCR_FAILED_TEXT, code: job.errorCode })
   // A status that this version doesn't know ends the polling of its task.
-  else patchOcrTask(key, { status: status as OcrTaskStatus, elapsedSeconds, pageCount })
+  else
+    patchOcrTask(key, {
+      status: status as OcrTaskStatus,
+      elapsedSeconds,
+      pageCount,
+      code: undefined,
+    })
 }
 
 function applyPollFailure(key: string, error: unknown): void {
   if (!isOcrTaskLive(findOcrTask(key))) return
-  if (error instanceof AiServiceError && !error.retryable) failOcrTask(key, error)
-  else patchOcrTask(key, { error: errorMessage(error) })
+  const { code, retryable = true } = error instanceof AiServiceError ? error : {}
+  if (retryable || isGateErrorCode(code)) patchOcrTask(key, { error: errorMessage(error), code })
+  else failOcrTask(key, error)
 }
 
 function watchVisibility(listener: () => void): () => void {

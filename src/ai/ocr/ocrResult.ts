@@ -1,5 +1,5 @@
 import { UNKNOWN_AUTHOR } from '../../db/books/bookFiles'
-import { findBookByTitleAuthor, saveEpub } from '../../db/database'
+import { saveEpub } from '../../db/database'
 import { createSerialQueue } from '../../utils/async'
 import { triggerBookAnalysis } from '../../vocab/bookAnalysis'
 import { PLAIN_TEXT_TYPE } from '../textBook'
@@ -12,6 +12,7 @@ import {
   pushOcrNotice,
 } from './ocrState'
 import { joinOcrPages } from './ocrText'
+import { alternativeTitle, findNamesake } from './ocrTitle'
 import { isSettledElsewhere } from './storedOcrJobs'
 
 export const OCR_FAILED_TEXT = '识别失败，请重试'
@@ -31,7 +32,7 @@ export function finishOcrJob(
     if (isSettledElsewhere(task.jobId))
       return patchOcrTask(key, { status: 'done', file: undefined })
     if (!joinOcrPages(text)) throw new Error(OCR_FAILED_TEXT)
-    const namesake = await findBookByTitleAuthor(task.title, UNKNOWN_AUTHOR, 'txt')
+    const namesake = await findNamesake(task.title)
     if (namesake) {
       patchOcrTask(key, {
         status: 'rename-pending',
@@ -52,7 +53,7 @@ export function resolveOcrRename(key: string, accept: boolean): Promise<void> {
     const task = findOcrTask(key)
     if (task?.status !== 'rename-pending') return
     const { title, txtText = '', incompletePages = [] } = task
-    if (accept) await saveOcrTextAsBook(key, `${title}（PDF）`, txtText, incompletePages)
+    if (accept) await saveOcrTextAsBook(key, alternativeTitle(title), txtText, incompletePages)
     else cancelOcrTask(key)
   })
 }

@@ -1,7 +1,8 @@
+import { getSession } from '../../platform/account/session'
 import { errorMessage } from '../../utils/errorMessage'
 import { newRequestId } from '../../utils/network/request'
 import { createStore } from '../../utils/store'
-import { AiServiceError, isGateErrorCode } from '../aiService'
+import { AiServiceError } from '../aiService'
 import { forgetOcrJob, readStoredOcrJobs, storeOcrJob } from './storedOcrJobs'
 
 export type OcrTaskStatus =
@@ -28,6 +29,8 @@ export interface OcrTask {
   sha256?: string
   pageCount?: number
   jobId?: string
+  /** The user whose job it is; the server tells nobody else about it. */
+  accountId?: string
   error?: string
   code?: string
   /** The book made from the same PDF, or the one that has the same title. */
@@ -38,12 +41,9 @@ export interface OcrTask {
   incompletePages?: number[]
 }
 
-export interface PendingOcrConfirmation {
-  key: string
-  file: File
-  sha256: string
-  pageCount: number
-}
+/** A PDF that is uploaded once the user agrees. */
+export type PendingOcrConfirmation = OcrTask &
+  Required<Pick<OcrTask, 'file' | 'sha256' | 'pageCount'>>
 
 export interface OcrImportNotice {
   id: string
@@ -58,6 +58,7 @@ export interface OcrImportState {
   tasks: OcrTask[]
   panelOpen: boolean
   notices: OcrImportNotice[]
+  /** The one task that the user is asked about; others wait for their turn. */
   pendingConfirm: PendingOcrConfirmation | null
 }
 
@@ -79,7 +80,19 @@ export const ocrImportState = createStore<OcrImportState>({
 })
 
 export function updateOcrImportState(change: Partial<OcrImportState>): void {
-  ocrImportState.set({ ...ocrImportState.get(), ...change })
+  const state = { ...ocrImportState.get(), ...change }
+  ocrImportState.set({ ...state, pendingConfirm: findPendingConfirm(state) })
+}
+
+/** A question stays until it is answered, then the oldest one is next. */
+function findPendingConfirm({ tasks, pendingConfirm }: OcrImportState) {
+  const waiting = tasks.filter(needsConfirmation)
+  return waiting.find(({ key }) => key === pendingConfirm?.key) ?? waiting.at(-1) ?? null
+}
+
+function needsConfirmation(task: OcrTask): task is PendingOcrConfirmation {
+  const { status, file, sha256, pageCount } = task
+  return status === 'confirming' && Boolean(file && sha256 && pageCount)
 }
 
 export function newOcrId(): string {
@@ -107,12 +120,20 @@ export function patchOcrTask(key: string, fields: Partial<OcrTask>): void {
 
 /** Whether the server still has what the task needs to become a book. */
 function isAwaited(task: OcrTask): boolean {
-  return isOcrTaskLive(task) || task.status === 'rename-pending' || waitsForSignIn(task)
+  return isOcrTaskLive(task) || task.status === 'rename-pending'
 }
 
-/** Whether a job can be followed again once somebody has signed in. */
-export function waitsForSignIn({ status, jobId, code }: OcrTask): boolean {
-  return status === 'failed' && jobId !== undefined && isGateErrorCode(code)
+export const SIGN_IN_TO_GO_ON = '登录后继续'
+
+/** Whether a job goes on as soon as its user has signed in; the server may also refuse a session. */
+export function waitsForSignIn(task: OcrTask): boolean {
+  return isOcrTaskLive(task) && (!getSession() || task.code === 'NEED_LOGIN')
+}
+
+/** Whether somebody else is signed in than the task's user. */
+export function isOfAnotherAccount({ accountId }: OcrTask): boolean {
+  const session = getSession()
+  return accountId !== undefined && session !== null && session.user.id !== accountId
 }
 
 export function failOcrTask(key: string, error: unknown): void {

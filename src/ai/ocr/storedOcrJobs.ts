@@ -7,6 +7,8 @@ interface StoredOcrJob {
   fileName: string
   title: string
   pageCount?: number
+  /** Missing in jobs from before it was stored; those are anybody's. */
+  accountId?: string
 }
 
 const STORAGE_KEY = 'nuvik_ocr_jobs_v1'
@@ -22,8 +24,10 @@ export function readStoredOcrJobs(): StoredOcrJob[] {
 }
 
 /** Keeps a job for the next start. */
-export function storeOcrJob({ jobId, fileName, title, pageCount }: StoredOcrJob): void {
-  writeCachedJson(STORAGE_KEY, { ...readJobs(), [jobId]: { jobId, fileName, title, pageCount } })
+export function storeOcrJob(job: StoredOcrJob): void {
+  const { jobId, fileName, title, pageCount, accountId } = job
+  const stored = { jobId, fileName, title, pageCount, accountId }
+  writeCachedJson(STORAGE_KEY, { ...readJobs(), [jobId]: stored })
   if (readJobs()[jobId]) seen.add(jobId)
 }
 

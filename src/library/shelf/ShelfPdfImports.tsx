@@ -5,7 +5,14 @@ import { OcrTaskSheet } from '../../ai/ocr/OcrTaskSheet'
 import { cancelOcrConfirm, confirmPendingOcr } from '../../ai/ocr/ocrImport'
 import { useOcrImportState } from '../../ai/ocr/ocrPolling'
 import { resolveOcrRename } from '../../ai/ocr/ocrResult'
-import { closeOcrPanel, type OcrImportState, openOcrPanel } from '../../ai/ocr/ocrState'
+import {
+  closeOcrPanel,
+  type OcrImportState,
+  openOcrPanel,
+  type PendingOcrConfirmation,
+} from '../../ai/ocr/ocrState'
+import { alternativeTitle } from '../../ai/ocr/ocrTitle'
+import { titleFromFileName } from '../../db/books/bookFiles'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { ConfirmDialog, HARMLESS } from '../../ui/overlays/ConfirmDialog'
@@ -50,7 +57,7 @@ export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsP
             {...HARMLESS}
             open={state.pendingConfirm !== null}
             title="识别这份 PDF？"
-            message={`共 ${formatCount(state.pendingConfirm?.pageCount ?? 0)} 页`}
+            message={state.pendingConfirm && describePdf(state.pendingConfirm)}
             confirmLabel="开始识别"
             onConfirm={confirmPendingOcr}
             onCancel={cancelOcrConfirm}
@@ -69,6 +76,12 @@ export function ShelfPdfImports({ isCurrent, intake, onError }: ShelfPdfImportsP
       )}
     </>
   )
+}
+
+function describePdf({ fileName, title, pageCount }: PendingOcrConfirmation): string {
+  const ownTitle = titleFromFileName(fileName)
+  const pages = `${fileName}，共 ${formatCount(pageCount)} 页`
+  return title === ownTitle ? pages : `${pages}。《${ownTitle}》已有同名 TXT，将另存为《${title}》`
 }
 
 /** Mounted anew with each visit of the shelf, so a question that was put off comes again. */
@@ -95,7 +108,7 @@ function RenameQuestion({
       {...HARMLESS}
       open
       title="已有同名 TXT"
-      message={`《${task.title}》已有同名 TXT，是否以《${task.title}（PDF）》另存一本？`}
+      message={`《${task.title}》已有同名 TXT，是否以《${alternativeTitle(task.title)}》另存一本？`}
       confirmLabel="另存"
       onConfirm={() => answer(true)}
       onCancel={() => answer(false)}

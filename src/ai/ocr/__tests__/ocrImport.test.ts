@@ -2,18 +2,20 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
 import { db } from '../../../db/database'
-import { cancelOcrJob, startPdfOcrImport } from '../ocrImport'
+import { clearSession, saveSession } from '../../../platform/account/session'
+import { cancelOcrConfirm, cancelOcrJob, confirmPendingOcr, startPdfOcrImport } from '../ocrImport'
 import { pollOcrJobs } from '../ocrPolling'
 import { resolveOcrRename } from '../ocrResult'
 import { ocrImportState, updateOcrImportState } from '../ocrState'
+import { readStoredOcrJobs } from '../storedOcrJobs'
 
 vi.mock('../../../vocab/bookAnalysis')
 
 /** By the last segment of the path. */
 let answers: Record<string, [status: number, body: object]>
 
-const start = (skipConfirm = true) =>
-  startPdfOcrImport(new File(['%PDF'], 'Tides.pdf'), { skipConfirm })
+const start = (skipConfirm = true, content = '%PDF') =>
+  startPdfOcrImport(new File([content], 'Tides.pdf'), { skipConfirm })
 const newest = () => ocrImportState.get().tasks[0]!
 const statuses = () => ocrImportState.get().tasks.map(({ status }) => status)
 
@@ -52,7 +54,7 @@ test.each([
     { status: 'failed', error: '识别失败，请重试' },
   ],
   [200, { status: 'recognizing', elapsedSeconds: 4 }, { status: 'recognizing', pageCount: 2 }],
-  [401, { error: { code: 'SESSION_REQUIRED' } }, { status: 'failed', code: 'SESSION_REQUIRED' }],
+  [401, { error: { code: 'SESSION_REQUIRED' } }, { status: 'queued', error: '请登录后使用 AI' }],
   [404, {}, { status: 'failed', error: 'OCR 请求失败 (404)' }],
   [502, { message: 'secret' }, { status: 'queued', error: 'OCR 服务异常 (502)，请稍后重试' }],
 ])('a poll answered %i %j makes no book', async (status, body, task) => {
@@ -105,16 +107,52 @@ test('a job that was running goes on after a restart, in one tab only', async ()
   expect((await restart()).tasks().tasks).toEqual([])
 })
 
-test('a newer confirmation cancels the one that waits', async () => {
-  await start(false)
-  await start(false)
-  expect(statuses()).toEqual(['confirming', 'cancelled'])
+test('PDFs wait for their turn to be asked about, and the same one is not asked about twice', async () => {
+  await start(false, 'first')
+  const { key } = newest()
+  await start(false, 'second')
+  await start(false, 'first')
+  expect(statuses()).toEqual(['duplicate', 'confirming', 'confirming'])
+  expect(ocrImportState.get().pendingConfirm?.key).toBe(key)
+  cancelOcrConfirm()
+  await confirmPendingOcr()
+  expect(statuses()).toEqual(['duplicate', 'queued', 'cancelled'])
+  expect(ocrImportState.get().pendingConfirm).toBeNull()
 })
 
-test('a text whose title is taken waits, and is saved once under another', async () => {
+test('a job is followed for its own account only, also after a restart', async () => {
+  const signIn = (id: string) =>
+    saveSession({
+      token: id,
+      expiresAt: Number.POSITIVE_INFINITY,
+      user: { id, email: '', nickname: '', created_at: 0 },
+    })
+  // Where browsers keep the session.
+  vi.stubGlobal('window', { localStorage })
+  await signIn('first')
+  await start()
+  answers.job = [404, {}]
+  await signIn('second')
+  await pollOcrJobs()
+  expect(newest().status).toBe('queued')
+  expect(readStoredOcrJobs()).toMatchObject([{ jobId: 'job', accountId: 'first' }])
+  answers.job = [200, { status: 'done', text: 'One' }]
+  await signIn('first')
+  await pollOcrJobs()
+  expect(newest().status).toBe('done')
+  await clearSession()
+})
+
+test('a taken title is asked about before the upload, even where no question was wanted', async () => {
   await db.books.add({ title: 'Tides', author: 'Unknown Author', format: 'txt' } as never)
+  await start()
+  expect(newest()).toMatchObject({ status: 'confirming', title: 'Tides（PDF）' })
+})
+
+test('a text whose title was taken meanwhile waits, and is saved once under another', async () => {
   answers.job = [200, { status: 'done', text: 'One' }]
   await start()
+  await db.books.add({ title: 'Tides', author: 'Unknown Author', format: 'txt' } as never)
   await pollOcrJobs()
   expect(statuses()).toEqual(['rename-pending'])
   await Promise.all([resolveOcrRename(newest().key, true), resolveOcrRename(newest().key, true)])
