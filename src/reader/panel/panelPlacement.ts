@@ -45,6 +45,8 @@ const LOOKUP_PANEL_MIN_RATIO = 0.4
 /** With less height than this, the panel covers the sentence except for its first line. */
 const LINE_FALLBACK_RATIO = 0.35
 const MIN_HEIGHT = 120
+/** Holds a word and its meaning; a low or enlarged window gives it at the sentence's cost. */
+const READABLE_HEIGHT = 160
 const MAX_WIDTH = 420
 const SIDE_MARGINS = 32
 const DEFAULT_ANCHOR_FROM_BOTTOM = 140
@@ -88,12 +90,14 @@ export function computePanelPlacement(input: PlacementInput): PanelPlacement | n
   return { ...besideLine, anchor: clamp(besideLine.anchor, safeTop, viewportH) }
 }
 
-/** The top edge of a panel of this height; a centred one that is too tall hangs from the top. */
-export function panelTop(
-  { direction, anchor }: PanelPlacement,
-  height: number,
-  viewportH: number,
-): number {
-  if (direction === 'center') return Math.max((viewportH - height) / 2, 0)
-  return direction === 'down' ? anchor : anchor - height
+/** Where the panel stands in the frame once its content is known. */
+export function fitPanel(
+  { direction, anchor, maxHeight }: PanelPlacement,
+  contentHeight: number,
+  { safeTop, viewportH }: { safeTop: number; viewportH: number },
+): { top: number; height: number } {
+  const room = viewportH - safeTop
+  const height = Math.min(contentHeight, Math.max(maxHeight, READABLE_HEIGHT), room)
+  const top = { down: anchor, up: anchor - height, center: (viewportH - height) / 2 }[direction]
+  return { top: clamp(top, safeTop, viewportH - height), height }
 }

@@ -3,7 +3,7 @@ import { watchSize } from '../../ui/watchSize'
 import { measureSafeArea } from '../appearance/useSafeArea'
 import { type ScreenRect, selectionHandleHoles } from './handleHoles'
 import type { LookupPlace } from './lookupRecords'
-import { computePanelPlacement, panelTop } from './panelPlacement'
+import { computePanelPlacement, fitPanel } from './panelPlacement'
 
 interface FrameMetrics {
   rect: ScreenRect
@@ -59,9 +59,10 @@ export function usePanelLayout({ frame: iframe, sentenceRect, pos, rule }: Looku
 
   let box: CSSProperties | undefined
   if (frame && placement) {
-    const height = Math.min(contentHeight, placement.maxHeight)
-    const top = frame.rect.top + panelTop(placement, height, frame.inner.height)
-    box = { left: frame.rect.left + placement.left, top, width: placement.width, height }
+    const { safeTop, inner, rect } = frame
+    const { top, height } = fitPanel(placement, contentHeight, { safeTop, viewportH: inner.height })
+    const { left, width } = placement
+    box = { left: rect.left + left, top: rect.top + top, width, height }
   }
   const holes = selectionHandleHoles(frame?.rect, pos, frame?.inner)
   return { box, holes, entered: entered && isPlaced, headRef, contentRef }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { mergeHoleRects } from '../handleHoles'
-import { computePanelPlacement } from '../panelPlacement'
+import { computePanelPlacement, fitPanel } from '../panelPlacement'
 
 const box = (top: number, bottom: number) => ({
   left: 0,
@@ -40,6 +40,15 @@ test.each([
   const pos = { ...box(50, 100), columnCenter }
   const placement = computePanelPlacement({ viewportW, viewportH: 800, pos })
   expect(placement).toMatchObject({ left, width: 420 })
+})
+
+test.each([
+  ['only as high as its content', sentence(200, 300), 100, { top: 300, height: 100 }],
+  ['over a selection that leaves no room', { pos: box(50, 710) }, 500, { top: 640, height: 160 }],
+  ['over a sentence in an enlarged window', sentence(0, 500), 500, { top: 107, height: 160 }, 267],
+])('the panel stands %s', (_, input, contentHeight, expected, viewportH = 800) => {
+  const placement = computePanelPlacement({ viewportW: 360, viewportH, ...input })
+  expect(fitPanel(placement!, contentHeight, { safeTop: 0, viewportH })).toEqual(expected)
 })
 
 test('the overlay covers everything but two overlapping holes', () => {
