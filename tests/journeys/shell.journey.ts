@@ -48,6 +48,27 @@ test("after its arrow a page is gone from the browser's history", async ({ page 
   expect(await page.evaluate(() => history.state.idx)).toBe(0)
 })
 
+test('a new screen tells its name, and the way back leads to the control it was left by', async ({
+  page,
+}) => {
+  await page.goto('/#/settings')
+  const steps = [/^学习/, '新卡顺序'].map((name) =>
+    page.locator('main').getByRole('button', { name }),
+  )
+  const titles = ['学习设置', '新卡顺序']
+  for (const [index, step] of steps.entries()) {
+    await step.press('Enter')
+    await expect(page).toHaveTitle(`${titles[index]} · Vantrel`)
+    await expect(page.getByRole('heading', { level: 1 })).toBeFocused()
+  }
+  // The first of the two pages is drawn anew, the other one was only hidden.
+  for (const step of steps.reverse()) {
+    await button(page, '返回').press('Enter')
+    await expect(step).toBeFocused()
+  }
+  await expect(page).toHaveTitle('设置 · Vantrel')
+})
+
 test('a tap is answered at once, while the code of its page is still coming', async ({ page }) => {
   let send = () => {}
   const sent = new Promise<void>((resolve) => {

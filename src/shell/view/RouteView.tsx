@@ -11,11 +11,12 @@ import { matchRoutes, type RouteObject, useLocation, useRoutes } from 'react-rou
 import { RouterSync } from '../../platform/navigation/RouterSync'
 import { consumeReaderExit } from '../../platform/navigation/readerExit'
 import type { RouteState } from '../../platform/navigation/routeStore'
-import { ROUTES } from '../../platform/navigation/routes'
+import { matchRoute, ROUTES } from '../../platform/navigation/routes'
 import { whenIdle } from '../../platform/prefetch/useIdleTask'
 import { ErrorBoundary } from '../ErrorBoundary'
 import { AwaitedPageBar } from './AwaitedPageBar'
 import { whenPageHasContent } from './pageContent'
+import { usePageFocus } from './pageFocus'
 import { preloadScreen, Screen } from './Screen'
 import { ROUTED_SCREENS, TAB_PAGES } from './screens'
 import { TabLayout } from './TabLayout'
@@ -62,6 +63,8 @@ export function RouteView() {
   const mounted = useMountedTabs(tab)
   useTabWarmUp(layers, pathname)
   usePageTransition(contentRef, pathname, startFade)
+  usePageFocus(contentRef)
+  usePageTitle(pathname)
 
   return (
     <TabLayout>
@@ -162,6 +165,13 @@ function usePageTransition(
       if (content) stopTransition(content)
     }
   }, [contentRef])
+}
+
+function usePageTitle(pathname: string): void {
+  useLayoutEffect(() => {
+    const title = matchRoute(pathname)?.route.title
+    document.title = title ? `${title} · Vantrel` : 'Vantrel'
+  }, [pathname])
 }
 
 function zIndexIn(fade: { from: string; to: string } | null, path: string): number | undefined {
