@@ -1,7 +1,5 @@
-/** Words that are in capitals an abbreviation as well, or a month. */
-const WORDS_IN_HEADLINES = new Set(
-  'AD AM COL FIG ICE IT LED LENT MAR MAY PIN RAM REV RIP SAT US WED WHO ZIP'.split(' '),
-)
+/** Headlines have the plain word more often than what it means in capitals; "PIN" and "ZIP" they haven't. */
+const WORDS_IN_HEADLINES = new Set('AM ICE IT LED LENT MAY SAT US WED WHO'.split(' '))
 
 /** "May I come in?", "Miss this train and …": the sentence's own capital. */
 const BEGINNING =
