@@ -1,7 +1,7 @@
 import type { FrameBox } from './panelPlacement'
 
 export interface SelectionBox extends FrameBox {
-  /** The centres of the system's two selection handles, as fractions. */
+  /** The centres of the two selection handles, as fractions, where the page draws any. */
   startAnchor?: { x: number; y: number } | null
   endAnchor?: { x: number; y: number } | null
 }
@@ -21,25 +21,21 @@ export interface ScreenRect {
 }
 
 const HOLE_RADIUS = 40
-/** How far a handle's centre hangs below its line. */
-const HANDLE_DROP = 24
 const SLIVER = 0.5
 
-/** Where taps must reach the page, so that Android's selection handles can still be dragged. */
+/** Where taps must reach the page, so that the handles that it draws can still be dragged. */
 export function selectionHandleHoles(
   frame: ScreenRect | null | undefined,
   pos: SelectionBox | null | undefined,
   inner?: { width: number; height: number } | null,
 ): Hole[] {
-  if (!/android/i.test(navigator.userAgent)) return []
-  if (!frame || !pos || frame.width <= 0 || frame.height <= 0) return []
+  if (!frame) return []
   const { width, height } = inner ?? frame
-  const holeAt = (anchor: SelectionBox['startAnchor'], edge: number) => ({
-    cx: frame.left + (anchor?.x ?? edge) * width,
-    cy: frame.top + (anchor ? anchor.y * height : pos.bottom * height + HANDLE_DROP),
-    r: HOLE_RADIUS,
-  })
-  return [holeAt(pos.startAnchor, pos.left), holeAt(pos.endAnchor, pos.right)]
+  return [pos?.startAnchor, pos?.endAnchor].flatMap((center) =>
+    center
+      ? { cx: frame.left + center.x * width, cy: frame.top + center.y * height, r: HOLE_RADIUS }
+      : [],
+  )
 }
 
 /** Rectangles that cover the screen except for the holes' bounding squares, band by band. */

@@ -5,7 +5,7 @@ import type { Annotation, View, ViewEvents } from '../../view'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
 import { isClickSuppressed } from '../selection/customSelection'
-import { getPosition } from '../selection/payload'
+import { getPosition } from '../selection/placeOnPage'
 import { getSentenceViewportRect } from '../selection/sentenceRect'
 import {
   annotations,

@@ -1,6 +1,6 @@
 import type { Commands } from '../../protocol'
-import { findPlace } from '../../view/navigation'
 import { openChapters, page } from '../page'
+import { findOnPage } from '../selection/placeOnPage'
 import { getContextRoot, sentenceAround } from '../selection/sentence'
 import { alongLines } from './alongLines'
 import { drawSentence, drawUnderline } from './lookupShape'
@@ -13,13 +13,9 @@ const WORD_KEY = 'nuvik-lookup-word'
 export function showLookupHighlight({ cfi, color }: Commands['showLookupHighlight']): void {
   if (!cfi || !page.view) return
   try {
-    const target = page.view.resolveCFI(cfi)
-    // A word of a note can also be on the page below.
-    const chapter = openChapters().findLast(({ index }) => index === target?.index)
-    if (!target || !chapter?.overlayer) return
+    const { doc, overlayer, range: word } = findOnPage(page.view, cfi) ?? {}
+    if (!doc || !overlayer) return
     hideLookupHighlight()
-    const { doc, overlayer } = chapter
-    const word = findPlace(doc, target.anchor)
     if (!word) return
     const paragraph = getContextRoot(word)
     const sentence = sentenceAround(word, paragraph) ?? word

@@ -1,5 +1,6 @@
 import type { View } from '../../view'
-import { getPosition, getSelectionRange } from './payload'
+import { getSelectionRange } from './payload'
+import { getPosition } from './placeOnPage'
 import { getScrollContainer, lockScroll, unlockScroll } from './scrollLock'
 
 /** How long a selection must rest at the end of the page before the page turns. */

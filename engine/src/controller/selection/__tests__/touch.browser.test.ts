@@ -40,6 +40,8 @@ test('a tap looks a word up with its sentence, and the next one only closes the 
   })
   const { snapshotText = '', hlStart, hlEnd } = selection
   expect(snapshotText.slice(hlStart, hlEnd)).toBe(paragraph(1))
+  // No handles are drawn for which the app would have to let touches through.
+  expect(selection.pos).not.toHaveProperty('endAnchor')
   expect(reader.chapter().doc.getSelection()!.isCollapsed).toBe(true)
 
   await finger.tap(placeOf(reader, 'w0x0x1'))
