@@ -117,6 +117,8 @@ export interface Events {
   onWordTap: { text: string }
   onSelectionEnd: ReaderSelection
   onSelectionCleared: undefined
+  /** Where the words now stand that the last report was about; null when they are out of sight. */
+  onSelectionMoved: Pick<ReaderSelection, 'pos' | 'sentenceRect'> | null
   onAnnotationClick: AnnotationClickData
   /** A tap on no word, as fractions of the frame's window. */
   onClick: ScreenPoint
@@ -205,6 +207,7 @@ export const MSG: MessageTable = {
   ON_SECTION_TEXT: 'onSectionText',
   ON_SELECTION_CLEARED: 'onSelectionCleared',
   ON_SELECTION_END: 'onSelectionEnd',
+  ON_SELECTION_MOVED: 'onSelectionMoved',
   ON_SET_TOC: 'onSetToc',
   ON_STYLE_APPLIED: 'onStyleApplied',
   ON_TTS_PREPARE: 'onTtsPrepare',

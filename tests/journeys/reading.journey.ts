@@ -1,4 +1,4 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Locator, type Page, test } from '@playwright/test'
 import type { Card, EpubHighlight, EpubProgress, StagedWord } from '../../src/db/records'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
@@ -77,6 +77,42 @@ test.describe('with a finger', () => {
     await button(page, '撤销本次添加').tap()
     await expect.poll(() => readRecords<Card>(page, 'cards')).toEqual([])
     await expect.poll(() => countInChapters(page, '[class*="wlm-"]')).toBe(0)
+  })
+
+  test('a selection can be drawn out, and on a turned screen all that is open stands by it', async ({
+    page,
+  }) => {
+    const session = await page.context().newCDPSession(page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
+      session.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: points.map(([x, y]) => ({ x, y })),
+      })
+    const chapter = page.frameLocator('.reader-engine iframe').frameLocator('iframe').first()
+    const grip = async () => (await chapter.locator('.nuvik-catcher-end').boundingBox())!
+    const standsByText = (opened: Locator) =>
+      expect(async () => {
+        const [box, handle] = [(await opened.boundingBox())!, await grip()]
+        expect(box.y - handle.y).toBeLessThan(120)
+        expect(handle.y - box.y - box.height).toBeLessThan(120)
+      }).toPass()
+
+    await startReading(page, 'epub', PAGES)
+    const { x, y } = await wordBox(page, 'P1x04', 'keeper')
+    await touch('touchStart', [x, y])
+    await button(page, '查词').waitFor()
+    await touch('touchEnd')
+    const { x: left, y: top, width } = await grip()
+    await touch('touchStart', [left + width / 2, top + width / 2])
+    await touch('touchMove', [left + width / 2 + 60, top + width / 2])
+    await touch('touchEnd')
+    await button(page, '翻译').waitFor()
+
+    await page.setViewportSize({ width: 844, height: 390 })
+    await standsByText(page.getByRole('toolbar', { name: '选中文字' }))
+    await button(page, '翻译').tap()
+    await page.setViewportSize({ width: 390, height: 844 })
+    await standsByText(lookupPanel(page))
   })
 })
 

@@ -11,6 +11,7 @@ import { replaceFootnote } from './footnoteView'
 import { sendToHost } from './hostEvents'
 import { onRelocated } from './locationReports'
 import { page } from './page'
+import { updateOpenWords } from './selection/openWords'
 import { fontsReady } from './styles/fonts'
 import { onClickView, onTouchMove, onTouchStart } from './taps'
 
@@ -32,10 +33,13 @@ export function wireReading(view: View): void {
     relocate: onRelocated,
   })
   listen<RendererEvents>(view.renderer, {
+    relocate: updateOpenWords,
     'location-ready': () => sendToHost('onLocationReady'),
     doctouchstart: onTouchStart,
     doctouchmove: onTouchMove,
   })
+  // Pages of a fixed size are laid out anew without a report.
+  new ResizeObserver(updateOpenWords).observe(view.renderer)
   wireRenderer(view.renderer)
 }
 

@@ -9,6 +9,7 @@ import { hideLookupHighlight, showLookupHighlight } from '../controller/annotati
 import { sendCurrentLocation } from '../controller/locationReports'
 import { goToCfi, goToHref, nextPage, prevPage } from '../controller/navigation'
 import { page } from '../controller/page'
+import { forgetWords } from '../controller/selection/openWords'
 import { clearNativeSelection, clearSelection } from '../controller/selection/payload'
 import { changeStyle } from '../controller/styles/styling'
 import { applyWordGlosses, setWordwise } from '../marks/glosses'
@@ -56,6 +57,7 @@ const commands: CommandTable = {
   clearNativeSelection,
   setCardVisible(isVisible) {
     page.cardVisible = Boolean(isVisible)
+    if (!isVisible) forgetWords()
   },
   setTapLookup(isOn) {
     page.looksUpTaps = isOn

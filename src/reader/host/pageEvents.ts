@@ -24,6 +24,7 @@ export interface ReaderBridgeCallbacks {
   onWordTap?: (text: string) => void
   onSelectionEnd?: (selection: ReaderSelection) => void
   onSelectionCleared?: () => void
+  onSelectionMoved?: (place: Events['onSelectionMoved']) => void
   onAnnotationClick?: (data: AnnotationClickData) => void
   onArticleEnd?: () => void
   onSectionText?: (report: Events['onSectionText']) => void
@@ -60,6 +61,7 @@ const DISPATCHERS: Dispatchers = {
   onWordTap: (to, data) => to.onWordTap?.(text(data?.text)),
   onSelectionEnd: (to, selection) => selection && to.onSelectionEnd?.(selection),
   onSelectionCleared: (to) => to.onSelectionCleared?.(),
+  onSelectionMoved: (to, place) => to.onSelectionMoved?.(place ?? null),
   onAnnotationClick: (to, data) => data && to.onAnnotationClick?.(data),
   articleEndJudge: (to) => to.onArticleEnd?.(),
   onSectionText: (to, report) => report && to.onSectionText?.(report),

@@ -1,5 +1,3 @@
-import { useState } from 'react'
-import type { AnnotationClickData, HighlightColor } from '../../../engine/src/protocol'
 import { isAiEnabled } from '../../ai/aiService'
 import { isMultiWord } from '../../ai/parse/selectionKind'
 import { HIGHLIGHT_COLOR_KEYS } from '../appearance/highlightColors'
@@ -27,7 +25,6 @@ export function SelectionActions({
 }: SelectionActionsProps) {
   const { selection, openLookup, withDragged, close } = control
   const highlights = bookHighlights(bookId, commands)
-  const [recolored, setRecolored] = useState<{ of: AnnotationClickData; color: HighlightColor }>()
 
   const addHighlight = ({ cfi, text }: SelectedText) =>
     cfi &&
@@ -57,8 +54,7 @@ export function SelectionActions({
   if (selection.phase !== 'highlight') return null
 
   const { highlight } = selection
-  const { cfi, word, contextText = '', wordPos, sentenceRect } = highlight
-  const color = recolored?.of === highlight ? recolored.color : highlight.color
+  const { cfi, color, word, contextText = '', wordPos, sentenceRect } = highlight
   const lookUp = (text: string) => () =>
     openLookup({ text, contextText, pos: wordPos, sentenceRect })
   return (
@@ -70,7 +66,7 @@ export function SelectionActions({
       onLookup={word && settings.tapLookupEnabled ? lookUp(word) : undefined}
       onDelete={() => highlights.remove(cfi).then(close, logFailure('deleteHighlight'))}
       onColorChange={(next) => {
-        setRecolored({ of: highlight, color: next })
+        control.recolor(next)
         void settings.setHighlightColor(next)
         highlights.recolor(cfi, next).catch(logFailure('updateColor'))
       }}

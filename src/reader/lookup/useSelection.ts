@@ -1,6 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type {
   AnnotationClickData,
+  Events,
+  HighlightColor,
   ReaderSelection,
   SelectionPosition,
   SentenceViewportRect,
@@ -35,6 +37,8 @@ export interface SelectionControl {
   openLookup: (selected: SelectedText) => void
   /** Acts on the dragged words, unless the user has let go of them by now. */
   withDragged: (act: (selected: SelectedText) => void) => Promise<void>
+  /** Shows the tapped highlight in another colour. */
+  recolor: (color: HighlightColor) => void
   /** Closes the lookup panel or the action bar. */
   close: () => void
   callbacks: ReaderBridgeCallbacks
@@ -43,8 +47,6 @@ export interface SelectionControl {
 interface SelectionOptions {
   commands: ReaderCommands
   tapLookupEnabled: boolean
-  /** The reading position; leaving it closes the lookup. */
-  locationCfi: string
   onOpen: () => void
 }
 
@@ -57,7 +59,7 @@ const NO_SELECTION: Selection = { phase: 'none' }
 
 /** Decides what taps and drags in the text open and close. */
 export function useSelection(options: SelectionOptions): SelectionControl {
-  const { commands, tapLookupEnabled, locationCfi, onOpen } = options
+  const { commands, tapLookupEnabled, onOpen } = options
   const [selection, setSelection] = useState<Selection>(NO_SELECTION)
   // The page can report several changes before the next render.
   const latest = useRef(selection)
@@ -119,21 +121,39 @@ export function useSelection(options: SelectionOptions): SelectionControl {
     commands.setCardVisible(false)
   }
 
-  // A dragged selection stays: its handles can turn pages.
-  const closeOnPageTurn = useEffectEvent(() => {
-    if (selection.phase === 'lookup' || selection.phase === 'highlight') close()
-  })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page turn closes the panel
-  useEffect(() => closeOnPageTurn(), [locationCfi])
+  /** The text has moved, as after the device was turned, and what is open goes on standing by it. */
+  function onSelectionMoved(place: Events['onSelectionMoved']): void {
+    const { current } = latest
+    if (current.phase === 'none') return
+    // A dragged selection stays when its page is turned: its handles can turn pages.
+    if (!place && current.phase !== 'dragged') close()
+    else if (current.phase !== 'highlight') {
+      const { pos, sentenceRect } = place ?? {}
+      change({ ...current, selected: { ...current.selected, pos, sentenceRect } })
+    } else if (place) {
+      const { pos, sentenceRect } = place
+      const moved = { pos, wordPos: pos, sentenceRect: sentenceRect ?? undefined }
+      change({ ...current, highlight: { ...current.highlight, ...moved } })
+    }
+  }
+
+  function recolor(color: HighlightColor): void {
+    const { current } = latest
+    if (current.phase === 'highlight') {
+      change({ ...current, highlight: { ...current.highlight, color } })
+    }
+  }
 
   return {
     selection,
     openLookup,
     withDragged,
+    recolor,
     close,
     callbacks: {
       onSelectionEnd,
       onSelectionCleared,
+      onSelectionMoved,
       onAnnotationClick: (highlight) => open({ phase: 'highlight', highlight }),
       onClick: () => (latest.current === NO_SELECTION ? commands.setCardVisible(false) : close()),
     },

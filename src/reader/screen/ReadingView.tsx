@@ -54,7 +54,6 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   const selecting = useSelection({
     commands,
     tapLookupEnabled: settings.tapLookupEnabled,
-    locationCfi: progress.cfi,
     onOpen: chrome.hide,
   })
   const { selection } = selecting

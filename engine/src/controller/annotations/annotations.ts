@@ -5,6 +5,7 @@ import type { Annotation, View, ViewEvents } from '../../view'
 import { sendToHost } from '../hostEvents'
 import { page } from '../page'
 import { isClickSuppressed } from '../selection/customSelection'
+import { followWords } from '../selection/openWords'
 import { getPosition } from '../selection/placeOnPage'
 import { getSentenceViewportRect } from '../selection/sentenceRect'
 import {
@@ -86,6 +87,7 @@ export function onShowAnnotation(
     const sentenceRect = getSentenceViewportRect(range, view)
     if (sentenceRect) click.sentenceRect = sentenceRect
   }
+  followWords(view, click)
   sendToHost('onAnnotationClick', click)
 }
 

@@ -10,6 +10,7 @@ import { isFootNoteOpen } from '../footnoteDialog'
 import { sendToHost } from '../hostEvents'
 import { openViews, page } from '../page'
 import { clearCustomSelection } from './customSelection'
+import { followWords } from './openWords'
 import { placeOf } from './placeOnPage'
 import { getContextRoot, sentenceText } from './sentence'
 
@@ -39,6 +40,7 @@ export function handleSelection(
   }
   // The app confirms this later, but a quick second tap must already find the card open.
   page.cardVisible = true
+  followWords(view, selection)
   sendToHost('onSelectionEnd', selection)
   if (source === 'tap') page.view?.deselect()
   return selection.cfi

@@ -206,6 +206,29 @@ test('the handles stay with their text until the app ends the selection', async 
   expect(reader.all('onSelectionCleared')).toEqual([])
 })
 
+test.each([
+  ['slide', 0],
+  ['slide', -1],
+  ['scroll', 0],
+] as const)('the app learns where a word is on a turned screen, %s %i', async (style, at) => {
+  const reader = await openInFrame(book, { style: { pageTurnStyle: style } })
+  const word = String(reader.view().lastLocation!.range)
+    .match(/w\dx\dx\d/g)!
+    .at(at)!
+  await finger.tap(placeOf(reader, word))
+  await reader.next('onSelectionEnd')
+  Object.assign(reader.frame.style, { width: '900px', height: '360px' })
+  const distance = () => {
+    const { left, right, top, bottom } = reader.all('onSelectionMoved').at(-1)!.pos
+    const [x, y] = placeOf(reader, word)
+    return Math.hypot(((left + right) / 2) * 900 - x, ((top + bottom) / 2) * 360 - y)
+  }
+  await reader.next('onSelectionMoved')
+  await expect.poll(distance).toBeLessThan(1)
+  reader.send('nextPage')
+  await expect.poll(() => reader.all('onSelectionMoved').at(-1)).toBeNull()
+})
+
 test('a chapter that is left under the finger leaves no selection behind', async () => {
   const reader = await openInFrame(book)
   await press(reader, placeOf(reader, 'w1x1x3'))
