@@ -4,13 +4,13 @@ import {
   type ChapterHeading,
   findChapterHeadings,
   findContentsRegion,
-  NUMBER_WORDS,
-  NUMERALS,
+  type HeadingStyle,
   splitTxtLines,
   type TxtLine,
 } from './headings'
 import { splitTxtParagraphs, type TxtFoldStyle } from './paragraphs'
-import { FIRST_TXT_RULES, TXT_RULE_VERSION, type TxtRuleVersion } from './ruleVersion'
+import { txtRulesOf } from './rules'
+import { TXT_RULE_VERSION, type TxtRuleVersion } from './ruleVersion'
 
 export { decodeBookText } from './decode'
 
@@ -99,11 +99,13 @@ function findBodyHeadings(text: string, rules: Rules, warnings: string[]): Chapt
 
 /** Numbers in words and Chinese headings only count in a text that has no plainer ones. */
 function findCandidates(lines: TxtLine[], { ruleVersion }: Rules) {
-  for (const style of ruleVersion === FIRST_TXT_RULES ? [] : [NUMERALS, NUMBER_WORDS]) {
-    const candidates = findChapterHeadings(lines, style)
-    if (candidates.some(({ trimmed }) => style.isNumbered(trimmed))) return { candidates, style }
+  let plainest: { candidates: ChapterHeading[]; style: HeadingStyle } | undefined
+  for (const style of txtRulesOf(ruleVersion).headingStyles) {
+    const found = { candidates: findChapterHeadings(lines, style), style }
+    if (found.candidates.some(({ trimmed }) => style.isNumbered(trimmed))) return found
+    plainest ??= found
   }
-  return { candidates: findChapterHeadings(lines, NUMERALS), style: NUMERALS }
+  return plainest!
 }
 
 function buildHeadingChapters(text: string, headings: ChapterHeading[], rules: Rules) {
