@@ -5,6 +5,6 @@ export { fromElements, fromRange, toElement, toRange } from './epubcfi/documentR
 export { fake } from './epubcfi/fakeSpine'
 export type { CfiLevel, CfiPath, CfiRange, CfiStep, ParsedCfi } from './epubcfi/model'
 export { parse } from './epubcfi/parse'
-export { collapse } from './epubcfi/range'
+export { buildRange, collapse } from './epubcfi/range'
 export type { ChildFilter } from './epubcfi/transparentMarks'
 export { isCFI, joinIndir } from './epubcfi/wrapping'

@@ -2,7 +2,7 @@ import type { EngineBook, EngineSection } from '../shared/book'
 import { resolveFakeSpineCFI } from '../shared/fakeSpineCfi'
 import { makeBlobReader } from '../shared/files/blobReader'
 import { chapterMarkup } from './chapterMarkup'
-import { parsePayload, type TxtChapter } from './payload'
+import { parsePayload, sectionIdOf, type TxtChapter } from './payload'
 import { markFormsOf } from './targetWords'
 
 /** Tells the app's text books and articles from every other file. */
@@ -32,7 +32,7 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
 
   const sections = chapters.map(
     (chapter, index): EngineSection => ({
-      id: idOf(index),
+      id: sectionIdOf(index),
       size: sizeOf(chapter),
       load() {
         const url =
@@ -52,7 +52,7 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
     sections,
     toc: chapters.map(({ title }, index) => ({
       label: title || `#${index + 1}`,
-      href: idOf(index),
+      href: sectionIdOf(index),
     })),
     resolveHref(href) {
       const index = sections.findIndex(({ id }) => id === href)
@@ -67,10 +67,6 @@ export async function makeTxtBook(file: Blob): Promise<EngineBook> {
       markup.clear()
     },
   }
-}
-
-function idOf(index: number): string {
-  return `txt-${index}`
 }
 
 /** Bytes of text; an empty chapter still weighs something, or nothing could be read "through" it. */

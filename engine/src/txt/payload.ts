@@ -19,6 +19,11 @@ export interface TxtArticleEnd {
   targetMarks?: { hits?: unknown[] }[]
 }
 
+/** What a chapter is called in the contents and in the bookmarks that the app stores. */
+export function sectionIdOf(index: number): string {
+  return `txt-${index}`
+}
+
 /** Fails with the same message for every damaged book; the parse error is its cause. */
 export function parsePayload(text: string): TxtPayload {
   try {

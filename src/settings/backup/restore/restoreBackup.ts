@@ -16,6 +16,7 @@ import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
 import type { BackupPackageEntry, BackupState } from '../backupFormat'
 import { runAsOnlyRestore } from '../backupManager'
 import { damagedBackupError } from '../backupValidation'
+import { withMovedPlaces } from './movePlaces'
 import type { ParsedBackup } from './readBackupFile'
 import { restoreBooks } from './restoreBooks'
 import type { PackCards } from './restoreCards'
@@ -95,7 +96,7 @@ async function mergeBackup(
   const importedPackages = await restorePacks(files.apkg, manifest.sourcePackages, report)
 
   report(25, 'Step 2/3: 导入电子书 (EPUB)…')
-  const { bookIdsByEntry, addedBooks } = await restoreBooks(
+  const { bookIdsByEntry, moversByEntry, addedBooks } = await restoreBooks(
     files.books,
     manifest.sourceBooks,
     restoreTrashedIds,
@@ -106,8 +107,9 @@ async function mergeBackup(
   const media = await restoreMedia(files.media, manifest.sourceMedia, state, report)
 
   report(66, 'Step 3/3: 恢复学习状态…')
+  const placed = withMovedPlaces({ ...state, cardSchedule: media.cards }, moversByEntry)
   const counts = await restoreStudyStateWithRollback(
-    withPastTimes({ ...state, cardSchedule: media.cards }, Date.parse(manifest.exportedAt)),
+    withPastTimes(placed, Date.parse(manifest.exportedAt)),
     { bookIdsByEntry, packCards, hadCards },
     report,
   )

@@ -2,6 +2,7 @@ import { bookFormatFromFileName } from '../../../db/books/bookFiles'
 import {
   ARTICLE_AUTHOR,
   type Book,
+  bookDataToArrayBuffer,
   bookFormatOf,
   copyBookFile,
   db,
@@ -15,11 +16,22 @@ import {
   txtFoldStyleOf,
   txtRuleVersionOf,
 } from '../../../db/database'
+import { isMarked, readText, rereadText } from '../../../library/import/rereadText'
+import { createPlaceMover, type MovePlace } from '../../../library/import/textPlaces'
 import { type BackupBookEntry, type BackupContents, BOOK_FIELDS, pickFields } from '../backupFormat'
 import type { ReportStep } from './restoreSteps'
 import type { UnpackedFiles } from './unpackFolders'
 
 type BookInfo = Partial<BackupBookEntry> & Pick<BackupBookEntry, 'filename'>
+
+export interface RestoredBooks {
+  /** The books' ids here by their entry names. */
+  bookIdsByEntry: Map<string, number>
+  /** For the texts that are cut otherwise here than they were in the backup. */
+  moversByEntry: Map<string, MovePlace>
+  /** How many the device lacked. */
+  addedBooks: number
+}
 
 /** Daily articles repeat their titles; only the date in the file name tells them apart. */
 const ARTICLE_FILE = /^article-(\d{4}-\d{2}-\d{2})\.txt$/
@@ -30,13 +42,13 @@ export async function findTrashedBackupBooks({ sourceBooks }: BackupContents): P
   return [...(await matchBooks(withFile)).values()].filter(isTrashed)
 }
 
-/** Adds the books that the device lacks; resolves with every book's id here by its entry name. */
+/** Adds the books that the device lacks. */
 export async function restoreBooks(
   files: UnpackedFiles,
   listed: BackupBookEntry[],
   restoreTrashedIds: number[],
   report: ReportStep,
-): Promise<{ bookIdsByEntry: Map<string, number>; addedBooks: number }> {
+): Promise<RestoredBooks> {
   const infos = new Map(listed.map((info) => [info.entryName || info.filename, info]))
   const books = [...files.keys()].map((entryName) => {
     const info = infos.get(entryName)
@@ -45,6 +57,7 @@ export async function restoreBooks(
   })
   const matches = await matchBooks(books)
   const ids = new Map<string, number>()
+  const moversByEntry = new Map<string, MovePlace>()
   let addedBooks = 0
   for (const book of books) {
     const data = files.get(book.entryName)!
@@ -54,7 +67,8 @@ export async function restoreBooks(
       if (match && (isRetired(match) || (isTrashed(match) && restoreTrashedIds.includes(match.id))))
         await restoreBook(match.id, match.fileDropped ? data : undefined)
     }
-    if (match) await takeTextRules(match, book)
+    const movePlace = match && (await joinTextRules(match, book, data))
+    if (movePlace) moversByEntry.set(book.entryName, movePlace)
     ids.set(book.entryName, match?.id ?? (await addBook(book, data)))
     files.delete(book.entryName)
     report(
@@ -62,7 +76,7 @@ export async function restoreBooks(
       `Step 2/3: 电子书 ${ids.size}/${books.length}`,
     )
   }
-  return { bookIdsByEntry: ids, addedBooks }
+  return { bookIdsByEntry: ids, moversByEntry, addedBooks }
 }
 
 /** Pairs books by title and author, each book of the device at most once. */
@@ -97,15 +111,35 @@ function titleOf({ title, filename }: BookInfo): string {
   return title || filename
 }
 
-/** The backup's places count what its rules made of the text, so an unread copy here follows them. */
-async function takeTextRules(book: Book, info: BookInfo): Promise<void> {
-  const isSame =
-    txtRuleVersionOf(book) === txtRuleVersionOf(info) &&
-    txtFoldStyleOf(book) === txtFoldStyleOf(info)
-  if (isSame || bookFormatOf(book) !== 'txt' || (await db.epubProgress.get(book.id))) return
+/**
+ * The backup's places count what its rules made of the text. An unread copy here takes these rules; for
+ * one that has places of its own, this resolves with what moves the backup's.
+ */
+async function joinTextRules(
+  { id, fileDropped, data }: Book,
+  info: BookInfo,
+  theirs: Blob,
+): Promise<MovePlace | undefined> {
+  const isUnread = !(await db.epubProgress.get(id)) && !(await isMarked(id))
+  if (!isUnread) await rereadText(id)
+  const book = await db.books.get(id)
   const { txtRuleVersion, txtFoldStyle } = info
-  await db.books.update(book.id, { txtRuleVersion, txtFoldStyle, ...(await copyBookFile(book.id)) })
-  dropBookCaches(book.id)
+  const isSame =
+    !book ||
+    bookFormatOf(book) !== 'txt' ||
+    (txtRuleVersionOf(book) === txtRuleVersionOf(info) &&
+      txtFoldStyleOf(book) === txtFoldStyleOf(info))
+  if (isSame) return undefined
+  if (isUnread) {
+    await db.books.update(id, { txtRuleVersion, txtFoldStyle, ...(await copyBookFile(id)) })
+    dropBookCaches(id)
+    return undefined
+  }
+  const bytes = await bookDataToArrayBuffer(fileDropped ? theirs : data)
+  const [from, to] = [{ ...book, txtRuleVersion, txtFoldStyle }, book].map(
+    (reading) => readText(reading, bytes).chapters,
+  )
+  return createPlaceMover(from!, to!)
 }
 
 /** A book and its place on the shelf appear together, also when the restore is broken off. */

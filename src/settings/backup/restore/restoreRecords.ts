@@ -38,8 +38,12 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
     lastNotifiedDay: plan.lastNotifiedDay ?? 0,
   }))
   await merge(db.bookReadingPlan, plans, [], 'updatedAt')
-  await merge(db.epubHighlights, state.epubHighlights, ['cfiRange', 'text'])
-  await merge(db.epubBookmarks, state.epubBookmarks, ['cfi'])
+  const [highlights, bookmarks] = await Promise.all([
+    withoutKnownMarks(db.epubHighlights, state.epubHighlights, bookIds),
+    withoutKnownMarks(db.epubBookmarks, state.epubBookmarks, bookIds),
+  ])
+  await merge(db.epubHighlights, highlights, ['cfiRange', 'text'])
+  await merge(db.epubBookmarks, bookmarks, ['cfi'])
   await merge(db.wordLookups, state.wordLookups, ['word'], 'count')
   await merge(db.bookAnalysis, state.bookAnalysis, [], 'analyzerVersion')
   await merge(db.readingExposure, state.readingExposure, ['sectionHref'], 'recordedAt')
@@ -49,6 +53,20 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
   const added = await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
   await dropDeletedStudy({ readingMs: readingMsByDay(added) })
   await addUpReadingHours()
+}
+
+/**
+ * A mark keeps the time at which it was made. One that comes back from a text that is cut otherwise may
+ * miss its own place by some letters.
+ */
+async function withoutKnownMarks<Row extends { bookId: number; createdAt: number }, Key, NewRow>(
+  table: Table<Row, Key, NewRow>,
+  rows: NoInfer<Row>[],
+  bookIds: IdMap,
+): Promise<Row[]> {
+  const stored = new Set((await table.toArray()).map((mark) => `${mark.bookId} ${mark.createdAt}`))
+  const isKnown = (mark: Row) => stored.has(`${bookIds.get(mark.bookId)} ${mark.createdAt}`)
+  return rows.filter((mark) => !mark.createdAt || !isKnown(mark))
 }
 
 /** A day on which both devices were read on, at other hours, is as long as all its hours. */
