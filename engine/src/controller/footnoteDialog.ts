@@ -1,5 +1,9 @@
+import { focusText } from './focus'
 import { sendToHost } from './hostEvents'
 import { page } from './page'
+
+/** What the user has followed to the open note. */
+let reference: HTMLElement | null
 
 /** The element in which notes open over the page; a view of the note fills its `main`. */
 export function footnoteDialog(): HTMLElement | null {
@@ -18,9 +22,21 @@ export function isFootNoteOpen(): boolean {
   return footnoteDialog()?.style.display === 'block'
 }
 
+/** Shows the dialog, which holds the note by now, and gives it the keys. */
+export function openFootNote(dialog: HTMLElement, note: Document): void {
+  if (!isFootNoteOpen()) reference = page.chapter?.doc.activeElement as HTMLElement | null
+  dialog.style.display = 'block'
+  focusText(note)
+}
+
 export function closeFootNote(): void {
   const dialog = footnoteDialog()
+  const hadFocus = document.hasFocus() && dialog?.contains(document.activeElement)
   if (dialog) dialog.style.display = 'none'
   page.note = undefined
+  if (hadFocus) {
+    focusText()
+    reference?.focus({ preventScroll: true })
+  }
   sendToHost('onFootnoteClose')
 }

@@ -2,7 +2,8 @@ import { markWordsInNote } from '../marks/wordMarks'
 import type { ReaderStyle } from '../protocol'
 import type { SectionDocument } from '../shared/renderer'
 import { View } from '../view'
-import { footnoteDialog } from './footnoteDialog'
+import { footnoteDialog, openFootNote } from './footnoteDialog'
+import { listenForKeys } from './keys'
 import { page } from './page'
 import { setSelectionHandler } from './selection/handler'
 import { clearSelection, handleSelection } from './selection/payload'
@@ -29,6 +30,7 @@ export function replaceFootnote(view: View): void {
   view.addEventListener('load', (event) => {
     const { doc, index } = (event as CustomEvent<SectionDocument>).detail
     setSelectionHandler(view, doc, index)
+    listenForKeys(doc)
     addStyleClasses(doc)
     readingFeaturesDocHandler(doc)
     // Taps on any other document close the dialog.
@@ -36,7 +38,7 @@ export function replaceFootnote(view: View): void {
     // Not before the tap that asked for the note is over.
     setTimeout(() => {
       if (page.note !== view) return
-      dialog.style.display = 'block'
+      openFootNote(dialog, doc)
       markWordsInNote()
     })
   })

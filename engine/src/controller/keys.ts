@@ -1,8 +1,10 @@
 import { pageTurnOfKey } from '../shared/pageTurnKeys'
+import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
 import { page } from './page'
 import { selectedDocuments } from './selection/nativeSelection'
+import { getScrollContainer } from './selection/scrollLock'
 import { onCursorKey, placeTextCursor } from './selection/textCursor'
 
 const TURNS = { prevPage, nextPage }
@@ -13,17 +15,13 @@ export function listenForKeys(doc: Document): void {
   doc.addEventListener('keyup', onKeyUp)
 }
 
-/** The app can give the focus only to the page, and the browser scrolls only what has it. */
-export function passFocusToChapter(): void {
-  const frame = page.chapter?.doc.defaultView?.frameElement as HTMLElement | null | undefined
-  if (document.activeElement === document.body) frame?.focus({ preventScroll: true })
-}
-
 function onKeyDown(event: KeyboardEvent): void {
-  const turn = pageTurnOfKey(event)
-  const leavesSelection = turn && selectedDocuments.has(event.currentTarget as Document)
+  const doc = event.currentTarget as Document
+  const hasSelection = selectedDocuments.has(doc)
+  const turn = scrollsNote(doc, event.key) ? undefined : pageTurnOfKey(event)
+  if (event.key === 'Escape' && isFootNoteOpen() && !hasSelection) closeFootNote()
   // Reported as a tap beside the text, on which the app closes its bar and clears the selection.
-  if (event.key === 'Escape' || leavesSelection) sendToHost('onClick', { x: 0, y: 0 })
+  else if (event.key === 'Escape' || (turn && hasSelection)) sendToHost('onClick', { x: 0, y: 0 })
   if (!turn) {
     onCursorKey(event)
     return
@@ -31,6 +29,13 @@ function onKeyDown(event: KeyboardEvent): void {
   // The browser would scroll the columns by a few pixels as well.
   event.preventDefault()
   TURNS[turn]()
+}
+
+/** Only the arrows turn the page over a note that is too long for its window. */
+function scrollsNote(doc: Document, key: string): boolean {
+  const isNote = page.note?.renderer.getContents().some((content) => content.doc === doc)
+  const container = isNote && getScrollContainer(page.note!)
+  return !!container && container.scrollHeight > container.clientHeight && !key.startsWith('Arrow')
 }
 
 /** Tab has brought the focus here, which only the text cursor shows. */

@@ -1,7 +1,7 @@
 import type { ReaderQuery } from '../protocol'
+import { passFocusOn } from './focus'
 import { wireFootnoteDialog } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
-import { passFocusToChapter } from './keys'
 import { open } from './opening'
 import { page } from './page'
 import { installPageFunctions } from './pageFunctions'
@@ -15,7 +15,7 @@ export function startController(): void {
   wireFootnoteDialog()
   // A tap on the margin beside the chapters counts, however soon it follows a selection.
   document.addEventListener('pointerdown', restoreClicks)
-  window.addEventListener('focus', passFocusToChapter)
+  window.addEventListener('focus', passFocusOn)
   openFromUrl().catch((error) => {
     console.error('Failed to open book:', error)
     sendToHost('onError', { message: error?.message || 'Failed to open EPUB file' })

@@ -7,9 +7,9 @@ const SCREENS: Record<string, PageTurn> = {
   ' ': 'nextPage',
 }
 
-/** What takes arrow keys for itself, and what is pressed or scrolled by the others. */
+/** What takes arrow keys for itself, and what is pressed or scrolled by the others. Links only take Enter. */
 const FIELDS = 'input, textarea, select'
-const CONTROLS = `${FIELDS}, button, summary, a[href], [tabindex]`
+const CONTROLS = `${FIELDS}, button, summary, [tabindex], [tabindex] a[href]`
 
 /** The page turn that a key press asks for. Controls that have the focus, and shortcuts, keep their keys. */
 export function pageTurnOfKey(event: KeyboardEvent): PageTurn | undefined {

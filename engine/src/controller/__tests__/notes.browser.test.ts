@@ -197,7 +197,7 @@ test('a note that the book hides in its chapter can be read in the dialog', asyn
   await expect.poll(() => shownNotes(reader)).toEqual(['A boat.'])
 })
 
-test('Tab stops at the notes on the page and goes on without turning to others', async () => {
+test('keys open and close the notes on the page, and Tab never leads to one on another', async () => {
   const lines = 'He trimmed the lantern. '.repeat(12)
   const paragraph = (mark: string) => `${`<p>${lines}</p>`.repeat(12)}<p>${lines}${mark}</p>`
   const body = ['[^1]', '[^2]', '[^3]'].map(paragraph).join('')
@@ -213,6 +213,12 @@ test('Tab stops at the notes on the page and goes on without turning to others',
   const place = reader.view().lastLocation!.cfi
   before.focus()
   await userEvent.keyboard('{Tab}')
+  expect(doc.activeElement?.textContent).toBe('2')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => shownNotes(reader)).toEqual(['Second'])
+  expect(inNote(reader).view().renderer.getContents()[0]!.doc.hasFocus()).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  expect(shownNotes(reader)).toBeUndefined()
   expect(doc.activeElement?.textContent).toBe('2')
   await userEvent.keyboard('{Tab}')
   expect(document.activeElement).not.toBe(reader.frame)

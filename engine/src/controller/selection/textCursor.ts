@@ -21,7 +21,8 @@ export function onCursorKey(event: KeyboardEvent): void {
   setRootAttribute(doc, 'data-pointer', 'keys')
   placeTextCursor(doc)
   const selection = doc.getSelection()
-  if (selection && !view.renderer.scrolled) keepPageWhole(view, selection)
+  const isNote = page.chapter?.doc !== doc
+  if (selection && !isNote && !view.renderer.scrolled) keepPageWhole(view, selection)
 }
 
 /**
