@@ -8,6 +8,7 @@ import { isSingleWord } from './common.ts'
 import type { Entry, Sources } from './entries.ts'
 
 const RAREST_RANK = 60_000
+const COMMON_RANK = 3000
 
 /**
  * Makes the Chinese terms that lead to an entry, with their prominence. Those that the team gives a
@@ -17,6 +18,14 @@ const RAREST_RANK = 60_000
 export function createChineseIndexer(sources: Sources) {
   const { ranks, wordnet, lexicon, everydayTerms } = sources
   const everyday = new Set([...everydayTerms.values()].flat().map(({ term }) => term))
+  /** The rank of the commonest word that a term is the first rendering of, where that is a common one. */
+  const mainRanks = new Map<string, number>()
+  for (const [word, { parts }] of lexicon) {
+    const term = parts[0] && bareTerm(parts[0].renderings[0]!)
+    const rank = ranks.get(word) ?? RAREST_RANK
+    if (term && rank <= COMMON_RANK)
+      mainRanks.set(term, Math.min(rank, mainRanks.get(term) ?? rank))
+  }
 
   function termsGivenTo(word: string, skippedPos = ''): string[] {
     const parts = lexicon.get(word)?.parts.filter(({ pos }) => pos !== skippedPos) ?? []
@@ -24,7 +33,7 @@ export function createChineseIndexer(sources: Sources) {
     const terms = everydayTerms.get(word)?.filter(({ pos }) => pos !== skippedPos) ?? []
     return [
       // People search for 生气, not for 生气的.
-      ...renderings.flatMap((rendering) => [rendering.replace(/[的地]$/, ''), rendering]),
+      ...renderings.flatMap((rendering) => [bareTerm(rendering), rendering]),
       ...terms.map(({ term }) => term),
     ].filter(isChineseTerm)
   }
@@ -39,13 +48,14 @@ export function createChineseIndexer(sources: Sources) {
     const terms = new Map<string, number>()
     const add = (term: string, prominence: number) =>
       terms.set(term, Math.max(prominence, terms.get(term) ?? 0))
-    const frequency = Math.round(
-      1200 * (1 - Math.log(Math.min(rank, RAREST_RANK)) / Math.log(RAREST_RANK)),
-    )
+    const frequency = frequencyScore(rank)
 
     const given = formOf ? termsGivenToForm(word, formOf) : termsGivenTo(word)
     for (const [place, term] of given.entries()) {
-      add(term, GIVEN_PROMINENCE + Math.round(200 / (1 + place)) + frequency)
+      // "Way" also means 习惯, but whoever searches for that wants "habit".
+      const isMain = bareTerm(term) === given[0]
+      const highest = isMain ? frequency : frequencyScore(mainRanks.get(bareTerm(term)) ?? 1)
+      add(term, GIVEN_PROMINENCE + Math.round(200 / (1 + place)) + Math.min(frequency, highest))
     }
     for (const { term, place } of everydayTerms.get(word) ?? []) {
       // A search is in lower case, as for "u盘".
@@ -70,6 +80,14 @@ export function createChineseIndexer(sources: Sources) {
     }
     return terms
   }
+}
+
+function frequencyScore(rank: number): number {
+  return Math.round(1200 * (1 - Math.log(Math.min(rank, RAREST_RANK)) / Math.log(RAREST_RANK)))
+}
+
+function bareTerm(rendering: string): string {
+  return withoutRemarks(rendering).replace(/[的地]$/, '')
 }
 
 function withoutRemarks(sense: string): string {

@@ -2,9 +2,11 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
+import { rankZhCandidates } from '../../../src/dictionary/suggestionRanking'
 import { wordMeaning } from '../../../src/dictionary/wordMeaning'
 import { lookupEntries } from '../../../src/dictionary/worker/lookup'
 import { type DictionaryQueries, prepareQueries } from '../../../src/dictionary/worker/queries'
+import { zhPrefixCandidates } from '../../../src/dictionary/worker/suggestions'
 import type { SqliteDatabase } from '../../../src/utils/sqlite'
 import { smallDictionary } from '../../../tests/fixtures/dictionary'
 import { loadNodeSqlite } from '../../nodeSqlite'
@@ -48,7 +50,7 @@ test.each([
   ['evening', 'evening', 'n. 晚上'],
   ['believably', 'believably', 'adv. 可信地'],
   ['don’t', "don't", 'abbr. do not 的缩写'],
-  ['composed', 'compose', 'v. 作曲', 'adj. 镇静的'],
+  ['composed', 'compose', 'v. 组成', 'adj. 镇静的'],
   ['pressing', 'press', 'v. 按', 'adj. 紧迫的'],
   ['called', 'call', 'v. 叫'],
   ['liked', 'like', 'v. 喜欢'],
@@ -77,6 +79,19 @@ test.each([
   expect(firstOfEach?.[0]).toBe(glosses[0])
   expect(firstOfEach).toEqual(expect.arrayContaining(glosses))
 })
+
+test.each([
+  ['习惯', 'habit'],
+  ['否则', 'otherwise'],
+  ['发现', 'discover'],
+  ['生气', 'angry'],
+])(
+  'a search for %s begins with "%s", not with a commoner word that also means it',
+  (term, word) => {
+    const found = rankZhCandidates(zhPrefixCandidates(prepareQueries(database), term), term)
+    expect(found[0]?.word).toBe(word)
+  },
+)
 
 test('a fuzzy search can read all headwords of every letter', () => {
   const [[largest] = []] = database.query(
