@@ -3,6 +3,7 @@ import { HashRouter } from 'react-router-dom'
 import { DailyArticleProvider } from '../ai/shorts/DailyArticleProvider'
 import { AuthProvider } from '../platform/account/AuthProvider'
 import { useTheme } from '../platform/theme/useTheme'
+import { watchLostFocus } from '../ui/focus'
 import { AppChildren } from './AppChildren'
 import { ErrorBoundary } from './ErrorBoundary'
 import { startTasks } from './startTasks'
@@ -14,6 +15,7 @@ import { preloadScreens } from './view/Screen'
 export function App() {
   useTheme()
   useEffect(() => startTasks(), [])
+  useEffect(() => watchLostFocus(), [])
   return (
     <ErrorBoundary>
       <VersionGate>

@@ -381,6 +381,16 @@ test.describe('on a touch screen', () => {
   })
 })
 
+test('after an edit the next Enter goes on with the card', async ({ page }) => {
+  await study(page, cardsOf(DUE))
+  await page.getByRole('button', { name: '更多操作' }).press('Enter')
+  await page.getByRole('menuitem', { name: '编辑卡片' }).press('Enter')
+  await page.getByRole('button', { name: '保存' }).press('Enter')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: '良好' })).toBeFocused()
+})
+
 test('Space reads a long answer to its end before it rates', async ({ page }) => {
   const text = 'a long definition '.repeat(150)
   const long = { back: buildSummaryHtml({ word: 'set', definitions: [{ pos: 'v.', text }] }) }

@@ -23,6 +23,9 @@ interface StudyFaceProps {
   tray: ReactNode
 }
 
+/** What Enter does: it turns the card over, then gives the usual answer. */
+const NEXT_STEP = '[data-turn], [data-usual]'
+
 const DOUBLE_TAP_MS = 300
 const DOUBLE_TAP_PX = 40
 
@@ -62,9 +65,8 @@ export function StudyFace({
   const turnRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (!isFlipped) faceRef.current?.scrollTo(0, 0)
-    // Enter turns the card over, and once more gives the usual answer.
     const turn = turnRef.current!
-    const next = turn.querySelector<HTMLElement>(isFlipped ? '[data-usual]' : '[data-turn]')
+    const next = turn.querySelector<HTMLElement>(NEXT_STEP)
     // A screen reader reads out only what has the focus, so the word and its meaning go with it.
     const [id, text] = isFlipped ? ['study-answer', '.nuvik-def-list'] : ['study-word', 'h1']
     const shown = turn.querySelector(text) ?? turn.querySelector('.card-face')!
@@ -161,6 +163,13 @@ function dropSecondTap(event: MouseEvent, isFlipped: boolean): void {
     at - lastTap.at < DOUBLE_TAP_MS && Math.hypot(x - lastTap.x, y - lastTap.y) < DOUBLE_TAP_PX
   if (isDouble && isFlipped !== lastTap.isFlipped) event.stopPropagation()
   else lastTap = { at, x, y, isFlipped }
+}
+
+/** For what is opened from around the card: once it closes, Enter goes on with the card. */
+export function focusStudiedCard(): void {
+  document
+    .querySelector<HTMLElement>(`.study-turn :is(${NEXT_STEP})`)
+    ?.focus({ preventScroll: true })
 }
 
 /** Made by the app, with a back that its own screens take apart. */

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { BareButton } from '../../ui/controls/Button'
 import { ProgressRing, Spinner } from '../../ui/controls/Progress'
 import { Icon } from '../../ui/icons/Icon'
 import {
@@ -26,8 +27,7 @@ export function ImportProgressButton() {
 
   if (!isShown) return null
   return (
-    <button
-      type="button"
+    <BareButton
       className="icon-btn"
       title="取消导入"
       aria-label="取消导入"
@@ -39,7 +39,7 @@ export function ImportProgressButton() {
       ) : (
         <Icon name={task.progress.stage === 'done' ? 'check' : 'close'} size={20} />
       )}
-    </button>
+    </BareButton>
   )
 }
 

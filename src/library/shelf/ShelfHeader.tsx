@@ -6,10 +6,11 @@ import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
 import { getBuildChannel } from '../../platform/updates/buildChannel'
 import { useLiveStoreQuery } from '../../platform/useLiveStoreQuery'
-import { IconButton } from '../../ui/controls/Button'
+import { BareButton, IconButton } from '../../ui/controls/Button'
 import { TabPageHeader } from '../../ui/controls/PageHeader'
 import { Spinner } from '../../ui/controls/Progress'
 import { useFilePicker } from '../../ui/controls/useFilePicker'
+import { Icon } from '../../ui/icons/Icon'
 import { type MenuItem, MoreMenuButton } from '../../ui/overlays/MoreMenuButton'
 import { useLoaded } from '../../ui/useLoaded'
 import { dateKey } from '../../utils/time/days'
@@ -49,13 +50,14 @@ export function ShelfHeader({
         </p>
       )}
       <RecommendEntry onResult={onRecommended} />
-      {isImporting ? (
-        <button type="button" className="icon-btn" aria-label="导入书籍" disabled>
-          <Spinner label="正在导入" />
-        </button>
-      ) : (
-        <IconButton icon="plus" label="导入书籍" onClick={picker.open} />
-      )}
+      <BareButton
+        className="icon-btn"
+        aria-label="导入书籍"
+        disabled={isImporting}
+        onClick={picker.open}
+      >
+        {isImporting ? <Spinner label="正在导入" /> : <Icon name="plus" />}
+      </BareButton>
       <IconButton icon="chart" label="阅读统计" onClick={() => navigateTo(ROUTES.readingStats)} />
       <MoreMenuButton items={menuItems} />
       {picker.input}

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { NavigationType, useLocation, useNavigationType } from 'react-router-dom'
-import { leadTo } from './leadTo'
+import { moveFocusTo } from '../../ui/focus'
 
 /** By what a control is found again on a page that was drawn anew. */
 interface ControlMark {
@@ -70,10 +70,10 @@ function focusPage(content: HTMLElement, mark: ControlMark | undefined): () => v
     const isTaken = active === before ? page?.contains(active) : active.tabIndex >= 0
     if (isTaken || active.closest('[aria-modal], [role=menu]')) return stop()
     const heading = page?.querySelector('h1')
-    if (heading && active !== heading) leadTo(heading)
-    const goal = mark ? page && findControl(page, mark) : heading
-    goal?.focus()
-    if (goal === document.activeElement) stop()
+    if (heading && active !== heading) moveFocusTo(heading)
+    const control = page && mark && findControl(page, mark)
+    control?.focus()
+    if (document.activeElement === (mark ? control : heading)) stop()
   }
 }
 

@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react'
+import { focusStudiedCard } from '../../cards/face/StudyFace'
 import { IconButton } from '../../ui/controls/Button'
 import { Icon, type IconName } from '../../ui/icons/Icon'
 import { Menu } from '../../ui/overlays/Menu'
@@ -27,6 +28,7 @@ export function StudyMoreMenu({ canUndo, canEdit, canRepairAudio, ...props }: St
       type="button"
       role="menuitem"
       onClick={() => {
+        focusStudiedCard()
         close()
         action()
       }}

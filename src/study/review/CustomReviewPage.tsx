@@ -3,7 +3,7 @@ import { useSearchParams } from 'react-router-dom'
 import { CardBackDetail } from '../../cards/back/CardBackDetail'
 import { cardToBackDetail } from '../../cards/back/cardBackData'
 import { useCardBackSections } from '../../cards/back/useCardBackSections'
-import { isSummary, StudyFace } from '../../cards/face/StudyFace'
+import { focusStudiedCard, isSummary, StudyFace } from '../../cards/face/StudyFace'
 import type { Card } from '../../db/database'
 import { CardDetailSheet } from '../../decks/card/CardDetailSheet'
 import { goBackTo } from '../../platform/navigation/browserHistory'
@@ -83,7 +83,10 @@ function CustomReview({ limit }: { limit: number }) {
             icon="pencil"
             size={20}
             label="编辑卡片"
-            onClick={() => setEditedCard(card)}
+            onClick={() => {
+              focusStudiedCard()
+              setEditedCard(card)
+            }}
           />
         )}
       </SubPageHeader>

@@ -1,6 +1,27 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import { classNames } from '../../utils/classNames'
 import { Icon, type IconName } from '../icons/Icon'
+
+/**
+ * A button without a look. While it is disabled it does nothing but keep the focus, which browsers take
+ * from a button with the attribute `disabled`.
+ */
+export function BareButton({ disabled, onClick, ...rest }: ComponentProps<'button'>) {
+  return (
+    <button
+      type="button"
+      aria-disabled={disabled || undefined}
+      onClick={disabled ? ignoreClick : onClick}
+      {...rest}
+    />
+  )
+}
+
+function ignoreClick(event: MouseEvent): void {
+  // Nor does it submit its form.
+  event.preventDefault()
+  event.stopPropagation()
+}
 
 interface ButtonProps extends ComponentProps<'button'> {
   /** One filled "primary" button is enough for a screen. */
@@ -12,8 +33,7 @@ interface ButtonProps extends ComponentProps<'button'> {
 
 export function Button({ variant = 'soft', small, block, className, ...rest }: ButtonProps) {
   return (
-    <button
-      type="button"
+    <BareButton
       className={classNames(
         'btn',
         `btn-${variant}`,
@@ -37,13 +57,12 @@ interface IconButtonProps extends ComponentProps<'button'> {
 
 export function IconButton({ icon, label, size, soft, className, ...rest }: IconButtonProps) {
   return (
-    <button
-      type="button"
+    <BareButton
       aria-label={label}
       className={classNames('icon-btn', soft && 'icon-btn-soft', className)}
       {...rest}
     >
       <Icon name={icon} size={size} />
-    </button>
+    </BareButton>
   )
 }

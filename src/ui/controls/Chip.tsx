@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../../utils/classNames'
+import { BareButton } from './Button'
 
 interface ChipProps extends ComponentProps<'button'> {
   /** Left out for a chip that is an action rather than a choice. */
@@ -11,14 +12,9 @@ interface ChipProps extends ComponentProps<'button'> {
 /** A small round button: a filter, a tag, a word to pick. */
 export function Chip({ selected, count, className, children, ...rest }: ChipProps) {
   return (
-    <button
-      type="button"
-      className={classNames('chip', className)}
-      aria-pressed={selected}
-      {...rest}
-    >
+    <BareButton className={classNames('chip', className)} aria-pressed={selected} {...rest}>
       {children}
       {count !== undefined && <small>{count}</small>}
-    </button>
+    </BareButton>
   )
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { BareButton } from '../controls/Button'
 import { DialogPanel } from './ModalDialog'
 
 interface ConfirmDialogProps {
@@ -59,14 +60,9 @@ export function ConfirmDialog({
             {cancelLabel}
           </button>
         )}
-        <button
-          type="button"
-          style={{ color: confirmColor }}
-          disabled={confirmDisabled}
-          onClick={onConfirm}
-        >
+        <BareButton style={{ color: confirmColor }} disabled={confirmDisabled} onClick={onConfirm}>
           {confirmLabel}
-        </button>
+        </BareButton>
       </div>
     </DialogPanel>
   )

@@ -1,4 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { moveFocusTo, withParents } from '../focus'
 import { useEscapeKey } from './useEscapeKey'
 
 const FOCUSABLE =
@@ -22,24 +23,18 @@ export function useModalFocus(
     if (!open || !panel) return
     const active = document.activeElement
     const isInside = panel.contains(active)
-    const before = isInside ? leftRef.current : active
+    const wayBack = withParents(isInside ? leftRef.current : active)
     if (!isInside) panel.focus({ preventScroll: true })
     return () => {
       leftRef.current = null
-      // A dialog that opens in this panel's place may have focused its own field already.
-      const focusedDialog = document.activeElement?.closest('[aria-modal]')
-      if (focusedDialog && focusedDialog !== panel) return
-      const dialogs = document.querySelectorAll<HTMLElement>('[aria-modal]:not([data-leaving])')
-      const next = before?.isConnected ? before : [...dialogs].at(-1)
-      if (next instanceof HTMLElement) next.focus({ preventScroll: true })
+      const focused = document.activeElement
+      // A dialog or page that comes in this panel's place may have taken the focus already.
+      if (focused !== document.body && !panel.contains(focused)) return
+      const dialogs = document.querySelectorAll('[aria-modal]:not([data-leaving])')
+      const below = [...dialogs].reverse()
+      ;[...wayBack, ...below].find(moveFocusTo)
     }
   }, [open, panelRef])
-  // A render that removes the focused control drops the focus on the body, where no key reaches the panel.
-  useEffect(() => {
-    if (open && document.activeElement === document.body) {
-      panelRef.current?.focus({ preventScroll: true })
-    }
-  })
 
   return {
     onFocus({ currentTarget, relatedTarget }) {

@@ -8,6 +8,7 @@ import {
 } from '../../db/database'
 import { ensureDictReady, isDictReady, suggestWords } from '../../dictionary/dictionaryClient'
 import type { WordSuggestion } from '../../dictionary/worker/protocol'
+import { BareButton } from '../../ui/controls/Button'
 import { SearchField } from '../../ui/controls/TextField'
 import { useLoaded } from '../../ui/useLoaded'
 import { boldWordInText } from '../../utils/text/textMarks'
@@ -94,9 +95,8 @@ export function LinkTargetSearch(props: LinkTargetProps) {
             )}
             <h3>词典</h3>
             {results.suggestions?.map(({ word, pos, gloss }) => (
-              <button
+              <BareButton
                 key={word}
-                type="button"
                 className="add-link-suggestion"
                 disabled={linkedWords.has(normalizeWord(word))}
                 onClick={() => props.onPick(word, null)}
@@ -105,7 +105,7 @@ export function LinkTargetSearch(props: LinkTargetProps) {
                 <span className="one-line t-small muted">
                   {pos} {gloss}
                 </span>
-              </button>
+              </BareButton>
             ))}
             {!results.suggestions && <p>词典加载失败</p>}
             {results.suggestions?.length === 0 && <p>词典无匹配</p>}
@@ -169,9 +169,8 @@ function StagedWordGroup({
       {records.slice(0, expanded ? undefined : EXCERPT_GROUP_PREVIEW_ROWS).map((record) => {
         const isLinked = linked.some(({ toId }) => toId === record.id)
         return (
-          <button
+          <BareButton
             key={record.id}
-            type="button"
             disabled={isLinked}
             onClick={() => onPick(record.word, record.id)}
           >
@@ -179,7 +178,7 @@ function StagedWordGroup({
               {boldWordInText(sentenceOf(record) || `《${record.bookTitle}》`, formOf(record))}
             </span>
             {isLinked && <small>已关联</small>}
-          </button>
+          </BareButton>
         )
       })}
     </div>

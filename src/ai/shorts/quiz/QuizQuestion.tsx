@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import type { ArticleJudgment, DailyArticle, StoryQuizItem } from '../../../db/database'
-import { Button } from '../../../ui/controls/Button'
+import { BareButton, Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/icons/Icon'
 import { escapeRegExp } from '../../../utils/text/escapeRegExp'
 import { entryOfWord } from '../storyQuiz'
@@ -59,9 +59,8 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
       </section>
       <div className="short-quiz-options">
         {QUIZ_OPTION_LETTERS.map((letter, index) => (
-          <button
+          <BareButton
             key={letter}
-            type="button"
             data-state={stateOf(index)}
             disabled={!isOpen}
             onClick={(event) => choose(index, event)}
@@ -72,7 +71,7 @@ export function QuizQuestion({ article, item, judgment, onAnswer }: QuizQuestion
             </span>
             {stateOf(index) === 'right' && <Icon name="check" size={20} />}
             {stateOf(index) === 'wrong' && <Icon name="close" size={20} />}
-          </button>
+          </BareButton>
         ))}
       </div>
       {isOpen && (

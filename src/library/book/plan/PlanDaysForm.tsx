@@ -49,7 +49,7 @@ export function PlanDaysForm({ plan, status, onSave }: PlanDaysFormProps) {
           <input
             inputMode="numeric"
             value={text}
-            disabled={isComputing}
+            readOnly={isComputing}
             aria-invalid={!isValid}
             onChange={({ target }) => setText(target.value.replace(/\D/g, '').slice(0, 3))}
           />

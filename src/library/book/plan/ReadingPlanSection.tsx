@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Book, EpubProgress } from '../../../db/database'
 import { deriveReadingPlanStats } from '../../../reader/readingPlanDays'
+import { BareButton } from '../../../ui/controls/Button'
 import { ProgressBar } from '../../../ui/controls/Progress'
 import { ReadingPlanSheet } from './ReadingPlanSheet'
 import { useReadingPlan } from './useReadingPlan'
@@ -41,8 +42,7 @@ export function ReadingPlanSection({ book, progress }: ReadingPlanSectionProps) 
           {percentage > 0 && <ProgressBar value={percentage} label="全书进度" />}
         </button>
       ) : (
-        <button
-          type="button"
+        <BareButton
           className="plan-entry"
           aria-label="分段阅读"
           disabled={status === 'computing' || status === 'empty'}
@@ -52,7 +52,7 @@ export function ReadingPlanSection({ book, progress }: ReadingPlanSectionProps) 
             分段阅读<span className="plan-hint">{ENTRY_TEXTS[status].hint}</span>
           </span>
           <span className="t-small muted">{ENTRY_TEXTS[status].text}</span>
-        </button>
+        </BareButton>
       )}
       <ReadingPlanSheet
         open={sheetOpen}
