@@ -35,6 +35,8 @@ type RestoreRule =
   | 'studiedDeck'
   /** Belongs to the log of known words, and is restored with it. */
   | 'changeLog'
+  /** Belongs to the review log, and is restored with it. */
+  | 'reviewLog'
   /** Sums up stored files, so it is worked out anew. */
   | 'recount'
   | JoinValues
@@ -69,8 +71,10 @@ export const SETTINGS = {
   hardWordTipDismissedOn: text('hard_word_tip_dismissed_date', 'replace'),
   /** By day key, what was studied with cards and books that are deleted. */
   deletedLearnedCards: json('deleted_learned_cards', countsByKey, joinCounts),
-  deletedReviews: json('deleted_reviews', countsByKey, joinCounts),
+  deletedReviews: json('deleted_reviews', countsByKey, 'reviewLog'),
   deletedReadingTime: json('deleted_reading_time', countsByKey, joinCounts),
+  /** When the deleted reviews were made; former versions only counted them. */
+  deletedReviewTimes: list<number>('deleted_review_times', 'reviewLog'),
   // Kept for each day anew: the day ends the stored key.
   dailySnapshot: text('daily_', joinStudyDays),
   dailySession: text('session_', 'cardIds'),

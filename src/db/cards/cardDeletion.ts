@@ -3,7 +3,7 @@ import { dueTimeAfter, isMasteredRevlog } from '../days'
 import { ARCHIVED_DECK_NAME, ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
 import { type Card, CardQueue, CardType, type Deck, db, type RevlogEntry } from '../schema'
-import { keepDeletedStudy } from '../study/deletedStudy'
+import { keepDeletedReviewTimes, keepDeletedStudy } from '../study/deletedStudy'
 import { ReviewDayCounter } from '../study/reviewDays'
 import { cardIdsOfDecks, packCardKey } from './cards'
 
@@ -88,6 +88,7 @@ async function archiveOrDelete(ids: number[], deletedAlone: boolean): Promise<vo
   const mastered: number[] = []
   const others: number[] = []
   const days = new ReviewDayCounter()
+  const reviewTimes: number[] = []
   for (let start = 0; start < ids.length; start += DELETE_BATCH) {
     const staleLogs: number[] = []
     const batch = ids.slice(start, start + DELETE_BATCH)
@@ -101,12 +102,14 @@ async function archiveOrDelete(ids: number[], deletedAlone: boolean): Promise<vo
         for (const log of logs) {
           staleLogs.push(log.id)
           days.add(log)
+          if (log.source !== 'article') reviewTimes.push(log.reviewAt)
         }
       }
     })
     await db.revlogs.bulkDelete(staleLogs)
   }
   await keepDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
+  await keepDeletedReviewTimes(reviewTimes)
   if (mastered.length) await archiveCards(mastered, deletedAlone)
   await db.cards.bulkDelete(others)
   await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })

@@ -34,6 +34,13 @@ export async function keepDeletedStudy(deleted: Partial<DeletedStudy>): Promise<
   }
 }
 
+/** By its time a deleted review is known when a backup brings it back. */
+export async function keepDeletedReviewTimes(times: number[]): Promise<void> {
+  if (times.length === 0) return
+  const kept = await readSetting(SETTINGS.deletedReviewTimes)
+  await writeSetting(SETTINGS.deletedReviewTimes, [...kept, ...times])
+}
+
 /** For records that come back from a backup, which would count twice. */
 export async function dropDeletedStudy(restored: Partial<DeletedStudy>): Promise<void> {
   for (const kind of Object.keys(restored) as (keyof DeletedStudy)[]) {

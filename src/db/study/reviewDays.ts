@@ -16,6 +16,12 @@ interface ReviewDay {
   lastReviews: Map<number, Review>
 }
 
+export function countReviewDays(reviews: Iterable<Review>): ReviewDayCounter {
+  const days = new ReviewDayCounter()
+  for (const review of reviews) days.add(review)
+  return days
+}
+
 /** Counts what was studied on each day, leaving out days without any. Reviews may come in any order. */
 export class ReviewDayCounter {
   readonly #days = new Map<string, ReviewDay>()

@@ -78,11 +78,13 @@ function linesOf(chapters: TxtChapter[]): TextLine[] {
 
 /** A place outside the lines counts as the start of the next one. */
 function findPoint(cfi: string | null, lines: TextLine[]): TextPoint | undefined {
-  const [, spineStep, step = 2, offset = 0] = POINT.exec(cfi ?? '') ?? []
+  const steps = POINT.exec(cfi ?? '')
+  if (!steps) return undefined
+  const [, spineStep, step = 2, offset = 0] = steps
   const [section, element] = [Number(spineStep) / 2 - 1, Number(step) / 2 - 1]
-  const line = lines.find(
-    (other) => other.section > section || (other.section === section && other.element >= element),
-  )
+  const isReached = (line: TextLine) =>
+    line.section > section || (line.section === section && line.element >= element)
+  const line = lines.find(isReached) ?? lines.at(-1)
   if (!line) return undefined
   const isInLine = line.section === section && line.element === element
   return { line, offset: isInLine ? Math.min(Number(offset), line.text.length) : 0 }

@@ -750,42 +750,49 @@ test.each([
   expect(await getDailyStats(1)).toMatchObject([both])
 })
 
-test('what was studied with a deleted card or book counts once when it comes back', async () => {
-  const deckId = await db.decks.add({
-    name: '生词',
-    description: '',
-    source: 'custom',
-    createdAt: 1,
-  })
-  const cardId = await db.cards.add(makeCard({ id: 1, deckId, front: 'wind' }))
-  const log = { cardId, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
-  await db.revlogs.bulkAdd([3, 3, 0].map((ease, i) => ({ ...log, ease, reviewAt: 1000 + i })))
-  const [bookId, otherId] = [await addBook('a.txt'), await addBook('b.txt')]
-  const session = { dateKey: '2025-01-01', sessions: 1, lastReadAt: 1, updatedAt: 1 }
-  await db.readingSessions.bulkAdd([
-    { ...session, bookId, totalMs: 50 },
-    { ...session, bookId: otherId, totalMs: 7 },
-  ])
-  await deleteBook(otherId)
-  const file = await exportFile()
-  await deleteCards([cardId])
-  await deleteBook(bookId)
-  const counted = async () => {
-    const { reviews, learned, readingMs } = await getDeletedStudy()
-    const deleted = [reviews, learned, readingMs].map((counts) => [...counts.values()])
-    return [await db.revlogs.count(), await db.readingSessions.count(), ...deleted]
-  }
-  expect(await counted()).toEqual([0, 0, [3], [1], [57]])
-  const later = await exportFile()
-  await restore(file)
-  expect(await counted()).toEqual([3, 1, [], [], [7]])
-  // Card and book were deleted on the other device alone.
-  await restore(later)
-  expect(await counted()).toEqual([3, 1, [], [], [7]])
-  await wipe()
-  await restore(file)
-  expect(await counted()).toEqual([3, 1, [], [], [7]])
-})
+test.each([
+  ['now', true],
+  ['in a former version, which kept no times', false],
+])(
+  'what was studied with a card or book deleted %s counts once when it comes back',
+  async (_, keepsTimes) => {
+    const deckId = await db.decks.add({
+      name: '生词',
+      description: '',
+      source: 'custom',
+      createdAt: 1,
+    })
+    const cardId = await db.cards.add(makeCard({ id: 1, deckId, front: 'wind' }))
+    const log = { cardId, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
+    await db.revlogs.bulkAdd([3, 3, 0].map((ease, i) => ({ ...log, ease, reviewAt: 1000 + i })))
+    const [bookId, otherId] = [await addBook('a.txt'), await addBook('b.txt')]
+    const session = { dateKey: '2025-01-01', sessions: 1, lastReadAt: 1, updatedAt: 1 }
+    await db.readingSessions.bulkAdd([
+      { ...session, bookId, totalMs: 50 },
+      { ...session, bookId: otherId, totalMs: 7 },
+    ])
+    await deleteBook(otherId)
+    const file = await exportFile()
+    await deleteCards([cardId])
+    await deleteBook(bookId)
+    const counted = async () => {
+      const { reviews, learned, readingMs } = await getDeletedStudy()
+      const deleted = [reviews, learned, readingMs].map((counts) => [...counts.values()])
+      return [await db.revlogs.count(), await db.readingSessions.count(), ...deleted]
+    }
+    expect(await counted()).toEqual([0, 0, [3], [1], [57]])
+    if (!keepsTimes) await db.settings.delete('deleted_review_times')
+    const later = await exportFile()
+    await restore(file)
+    expect(await counted()).toEqual([3, 1, [], [], [7]])
+    // Card and book were deleted on the other device alone.
+    await restore(later)
+    expect(await counted()).toEqual([3, 1, [], [], [7]])
+    await wipe()
+    await restore(file)
+    expect(await counted()).toEqual([3, 1, [], [], [7]])
+  },
+)
 
 test('a newer backup brings a device up to date, also at the second attempt', async () => {
   await fillDevice()

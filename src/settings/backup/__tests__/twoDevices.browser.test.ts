@@ -166,12 +166,18 @@ const STEPS: [weight: number, step: (random: Random, name: string) => Promise<un
   ],
 ]
 
+/** On which days a card was rated on either device, also one that was deleted since. */
+let ratingDays: string[] = []
+
 const CHANCES = STEPS.flatMap(([weight, step]) => Array.from({ length: weight }, () => step))
 
 async function study(random: Random): Promise<void> {
   for (let cards = 0; cards < 3; cards++) {
     const card = pick(random, await shownCards())
-    if (card) await rateCard(card, pick(random, [0, 3, 5, 5, 5])!)
+    if (card) {
+      await rateCard(card, pick(random, [0, 3, 5, 5, 5])!)
+      ratingDays.push(dateKey(Date.now()))
+    }
     vi.setSystemTime(Date.now() + 60_000)
   }
 }
@@ -328,7 +334,10 @@ function expectNothingLost(after: View, before: View[]): void {
   for (const [day, amount] of hoursByDay) {
     expect(new Map(after.readingByDay).get(day), `hours of ${day}`).toBeGreaterThanOrEqual(amount)
   }
-  for (const name of ['reviewsByDay', 'readingByDay', 'readingByHour'] as const) {
+  const ratings = new Map<string, number>()
+  for (const day of ratingDays) ratings.set(day, (ratings.get(day) ?? 0) + 1)
+  expect(new Map(after.reviewsByDay)).toEqual(ratings)
+  for (const name of ['readingByDay', 'readingByHour'] as const) {
     const amounts = new Map(after[name])
     for (const [day, amount] of before.flatMap((view) => view[name])) {
       expect(amounts.get(day) ?? 0, `${name} ${day}`).toBeGreaterThanOrEqual(amount)
@@ -372,6 +381,7 @@ test.each([1, 2, 3])(
   'two devices that take in each other lose nothing (history %i)',
   async (seed) => {
     const random = createRandom(seed * 7919)
+    ratingDays = []
     await wipeDatabase()
     for (const title of BOOKS) {
       const meta = { title, author: '', coverUrl: '', format: 'txt' as const }

@@ -2,11 +2,11 @@ import { expireCardCopy } from '../../../db/copy/copyDatabase'
 import {
   ARCHIVED_DECK_NAME,
   type Card,
+  countReviewDays,
   db,
   dropDeletedStudy,
   type NewRecord,
   packCardKey,
-  ReviewDayCounter,
   type RevlogEntry,
   UNSTUDIED,
   wasInFormerDeck,
@@ -131,12 +131,12 @@ export async function restoreCards(
   }
 }
 
-/** Adds the reviews that the device lacks and resolves with their number. */
+/** Adds the reviews that the device lacks and resolves with them. */
 export async function restoreReviews(
   entries: BackupRevlogEntry[],
   { byGuid, byOldId, byDeckName }: CardIndex,
   report: ReportStep,
-): Promise<number> {
+): Promise<NewRecord<RevlogEntry>[]> {
   const keyOf = ({ cardId, reviewAt, ease }: NewRecord<RevlogEntry>) =>
     `${cardId}:${reviewAt}:${ease}`
   const present = new Set((await db.revlogs.toArray()).map(keyOf))
@@ -153,10 +153,8 @@ export async function restoreReviews(
       `恢复复习记录 ${formatProgress(done, missing.length)}`,
     ),
   )
-  const days = new ReviewDayCounter()
-  for (const log of missing) days.add(log)
-  await dropDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
-  return missing.length
+  await dropDeletedStudy({ learned: countReviewDays(missing).countLearned() })
+  return missing
 }
 
 function indexCards(cards: Card[], decks: DeckIndex): CardIndex {

@@ -69,6 +69,7 @@ function restoredValue(
       return decks ? undefined : theirs
     case 'keep':
     case 'changeLog':
+    case 'reviewLog':
     case 'recount':
       return undefined
   }

@@ -1,6 +1,6 @@
 import { DICTIONARY_BOOK_ID, db, reindexNewCardOrder } from '../../../db/database'
 import { type BackupState, STORED_TABLES } from '../backupFormat'
-import { withoutStudyStillHere } from './deletedStudyOfBackup'
+import { restoreDeletedReviews, withoutStudyStillHere } from './deletedStudyOfBackup'
 import { mergeDeckTree, removeEmptiedDecks } from './mergeDeckTree'
 import { type PackCards, restoreCards, restoreReviews } from './restoreCards'
 import { restoreArticles, restoreReading, restoreVocabulary, restoreWords } from './restoreRecords'
@@ -50,7 +50,8 @@ async function restoreStudyState(
   await removeEmptiedDecks(decks, state.decks, state.cardSchedule)
 
   report(85, '恢复复习记录…')
-  const insertedRevlogs = await restoreReviews(state.revlogs, index, report)
+  const addedReviews = await restoreReviews(state.revlogs, index, report)
+  await restoreDeletedReviews(state.settings, addedReviews, index.byOldId)
 
   report(90, '恢复阅读进度…')
   const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
@@ -69,7 +70,7 @@ async function restoreStudyState(
   await restoreWords(state, bookIds, index)
   await restoreVocabulary(state)
   await restoreArticles(state, bookIds, index.byOldId)
-  return { ...counts, addedDecks: decks.addedIds.size, insertedRevlogs }
+  return { ...counts, addedDecks: decks.addedIds.size, insertedRevlogs: addedReviews.length }
 }
 
 function translateBookIds(
