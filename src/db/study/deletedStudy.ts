@@ -5,7 +5,7 @@ import { readSetting, writeSetting } from '../settings'
 export type DayCounts = ReadonlyMap<string, number>
 
 /** What was studied with cards and books whose records are gone; those days still count. */
-export interface DeletedStudy {
+interface DeletedStudy {
   reviews: DayCounts
   learned: DayCounts
   readingMs: DayCounts
