@@ -14,6 +14,7 @@ export interface VocabProfile extends VocabularyCounts {
 }
 
 export const COOLDOWN_MS = 30_000
+const PREFETCH_SKIP_TTL_MS = 60_000
 
 export const EMPTY_PROFILE: VocabProfile = {
   ...NO_WORDS,
@@ -23,8 +24,10 @@ export const EMPTY_PROFILE: VocabProfile = {
 
 /** One value for both screens, so that neither shows a figure that the other has replaced. */
 export const vocabProfileCache = createPrefetchValueCache<VocabProfile>({
+  name: 'vocabProfile',
   storageKey: 'nuvik_cache_vocabProfile',
   cooldownMs: COOLDOWN_MS,
+  prefetchSkipTtlMs: PREFETCH_SKIP_TTL_MS,
   empty: EMPTY_PROFILE,
   isOutdated: isSnapshotOutdated,
   async compute(test) {

@@ -5,10 +5,14 @@ import { readCachedJson, removeCachedJson, writeCachedJson } from '../../utils/n
 import { readVocabTestLatest, type VocabTestRecord } from '../vocabTestRecord'
 
 interface Source<Value extends object> {
+  /** Names the cache in the log. */
+  name: string
   /** Where the value is kept for the next start of the app. JSON must be able to hold it. */
   storageKey: string
   /** Minimum age at which a value is worked out again. */
   cooldownMs: number
+  /** The same for working it out ahead of use. */
+  prefetchSkipTtlMs: number
   /** The value while no vocabulary test has been taken. */
   empty: Value
   /** `snapshotRef` is the object that the value was derived from. */
@@ -30,12 +34,16 @@ export interface PrefetchValueCache<Value> {
   getLatest: () => Promise<Value>
   /** The last value, whatever its age. */
   peek: () => Value | null
+  /** Works the value out ahead of use; never fails. */
+  prefetch: () => Promise<void>
 }
 
 /** Keeps one value that is derived from the latest vocabulary test. */
 export function createPrefetchValueCache<Value extends object>({
+  name,
   storageKey,
   cooldownMs,
+  prefetchSkipTtlMs,
   empty,
   compute,
   isOutdated,
@@ -47,9 +55,8 @@ export function createPrefetchValueCache<Value extends object>({
 
   onBackupRestored(() => removeCachedJson(storageKey))
 
-  // Either way: a clock set back must not keep the value until it has caught up.
-  const isCoolingDown = ({ computedAt, snapshotRef }: Result<Value>) =>
-    Math.abs(Date.now() - computedAt) < cooldownMs && !(snapshotRef && isOutdated?.(snapshotRef))
+  const isCoolingDown = (last: Result<Value>) =>
+    ageOf(last) < cooldownMs && !(last.snapshotRef && isOutdated?.(last.snapshotRef))
 
   async function getFresh(): Promise<Value> {
     const test = await readVocabTestLatest()
@@ -91,7 +98,21 @@ export function createPrefetchValueCache<Value extends object>({
     getFresh,
     getLatest,
     peek: () => cache.contents.last?.value ?? null,
+    async prefetch() {
+      try {
+        const { last } = cache.contents
+        if (last && ageOf(last) < prefetchSkipTtlMs) return
+        if (await readVocabTestLatest()) await getFresh()
+      } catch (error) {
+        console.warn(`[${name}] 预热失败（忽略，入口卡会自行查询）`, error)
+      }
+    },
   }
+}
+
+/** Either way: a clock set back must not keep the value until it has caught up. */
+function ageOf({ computedAt }: { computedAt: number }): number {
+  return Math.abs(Date.now() - computedAt)
 }
 
 function vocabTestKey(test: VocabTestRecord | null): string {

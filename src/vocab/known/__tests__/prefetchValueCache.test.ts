@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { stubLocalStorage } from '../../../../tests/fixtures/localStorage'
 import { setSetting } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
@@ -13,8 +13,10 @@ const compute = vi.fn(async () => ({ value: { words: 5 }, snapshotRef: {} as obj
 /** As after a start of the app: only what is stored is left. */
 const startApp = () =>
   createPrefetchValueCache({
+    name: 'test',
     storageKey: 'test',
     cooldownMs: 0,
+    prefetchSkipTtlMs: 60_000,
     empty: { words: 0 },
     compute,
   })
@@ -37,6 +39,28 @@ test('a value follows the vocabulary test and keeps its identity', async () => {
   expect(first).toEqual({ words: 5 })
   expect(second).toBe(first)
   expect(compute).toHaveBeenCalledTimes(2)
+})
+
+test('a value is worked out ahead of use only after a test, and when none is recent', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const summary = startApp()
+  await summary.prefetch()
+  expect([summary.peek(), compute.mock.calls.length]).toEqual([null, 0])
+
+  await takeTest(8000)
+  compute.mockRejectedValueOnce(new Error('broken'))
+  await summary.prefetch()
+  expect([summary.peek(), warn.mock.calls.length]).toEqual([null, 1])
+  for (const [passed, count] of [
+    [0, 2],
+    [59_000, 2],
+    [1_000, 3],
+  ] as const) {
+    vi.useFakeTimers({ now: Date.now() + passed, toFake: ['Date'] })
+    await summary.prefetch()
+    expect(compute).toHaveBeenCalledTimes(count)
+  }
 })
 
 test.each([
