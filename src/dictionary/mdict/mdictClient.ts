@@ -41,6 +41,10 @@ export function getMdictInfo(): MdictInfo | null {
   return info
 }
 
+export function isMdictLoaded(): boolean {
+  return info !== null
+}
+
 /** Calls `listener` at once and after every load and unload; returns the remover. */
 export function onMdictInfoChange(listener: (info: MdictInfo | null) => void): () => void {
   listener(info)
@@ -51,7 +55,10 @@ export async function lookupMdict(word: string): Promise<MdictEntry | null> {
   return info && (await ask({ type: 'lookup', word })).entry
 }
 
-/** Headwords that start with `prefix`; for a later search that suggests them. */
+/**
+ * Headwords that start with `prefix`; for a later search that suggests them.
+ * @public
+ */
 export async function prefixMdict(prefix: string, limit = 20): Promise<string[]> {
   return info ? (await ask({ type: 'prefix', prefix, limit })).words : []
 }

@@ -88,6 +88,13 @@ export async function removeMdictDict(id: string): Promise<void> {
   await deleteFiles(id)
 }
 
+/** A dictionary that is switched off keeps its files; one that is loaded stays so until it is unloaded. */
+export async function setMdictEnabled(id: string, enabled: boolean): Promise<void> {
+  await changeList((list) =>
+    list.map((record) => (record.id === id ? { ...record, enabled } : record)),
+  )
+}
+
 /** The most recent import first. */
 export async function listMdictDicts(): Promise<MdictDictRecord[]> {
   const stored = (await readSetting(SETTINGS.dictionaries)) as MdictDictRecord[]

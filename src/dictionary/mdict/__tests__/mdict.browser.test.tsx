@@ -6,8 +6,14 @@ import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { db } from '../../../db/database'
 import { DictHtmlView } from '../DictHtmlView'
 import { bootstrapMdict, resetMdictBootstrap } from '../mdictBootstrap'
-import { getMdictInfo, loadMdict, lookupMdict, unloadMdict } from '../mdictClient'
-import { attachMdictMdd, importMdictDict, listMdictDicts, removeMdictDict } from '../mdictStore'
+import { getMdictInfo, isMdictLoaded, loadMdict, lookupMdict, unloadMdict } from '../mdictClient'
+import {
+  attachMdictMdd,
+  importMdictDict,
+  listMdictDicts,
+  removeMdictDict,
+  setMdictEnabled,
+} from '../mdictStore'
 
 const mdxOf = (html: string) => new File([buildMdx([['apple', html]])], 'Orchard.MDX')
 const mdd = new File(
@@ -60,6 +66,16 @@ test('an import survives a restart, and only a successful one replaces it', asyn
   const third = await importMdictDict(mdxOf('third'), null, loadMdict)
   expect(await listMdictDicts()).toMatchObject([{ id: third.id, name: 'Orchard' }])
   expect(await storedFiles()).toEqual([`${third.id}.mdx`])
+})
+
+test('a dictionary that is switched off is not loaded, and comes back with its files', async () => {
+  const { id } = await importMdictDict(mdxOf('first'), null, loadMdict)
+  await setMdictEnabled(id, false)
+  await restart()
+  expect([isMdictLoaded(), (await listMdictDicts()).length]).toEqual([false, 1])
+  await setMdictEnabled(id, true)
+  await restart()
+  expect([isMdictLoaded(), await apple()]).toEqual([true, 'first'])
 })
 
 test.each([
