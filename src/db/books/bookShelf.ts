@@ -21,6 +21,11 @@ export async function syncShelfEntry(id: number): Promise<void> {
   })
 }
 
+/** Takes a book off the shelf only; its own record stays. */
+export async function deleteShelfBook(id: number): Promise<void> {
+  await db.bookShelf.delete(id)
+}
+
 /** Notes the time on the shelf only: a change of the book's record would store its whole file anew. */
 export async function touchBookOpened(id: number): Promise<void> {
   await db.bookShelf.update(id, { lastOpenedAt: Date.now() })

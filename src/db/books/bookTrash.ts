@@ -87,6 +87,10 @@ export async function purgeBook(id: number): Promise<void> {
 
 export { purgeBook as deleteBook }
 
+export async function purgeBooks(ids: readonly number[]): Promise<void> {
+  for (const id of ids) await purgeBook(id)
+}
+
 /** Deletes a book's file and what only serves reading on; what the user has from the book stays. */
 export async function retireBook(id: number): Promise<void> {
   dropBookCaches(id)

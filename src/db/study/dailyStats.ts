@@ -115,6 +115,19 @@ export async function getCardDistribution(): Promise<CardDistribution> {
   }
 }
 
+/** Replaces today's snapshot; the times are in seconds. */
+export function saveDailyStats(
+  totalLearned: number,
+  newLearned: number,
+  studyTime = 0,
+  newCardTime = 0,
+  retention?: number,
+  retentionReviews?: number,
+): Promise<void> {
+  const counters: DayCounters = { totalLearned, newLearned, studyTime, newCardTime }
+  return writeDailySnapshot(dateKey(Date.now()), { ...counters, retention, retentionReviews })
+}
+
 /** Replaces the day's snapshot, with the retention that the day's ratings come to. */
 export async function saveRetentionStatsSnapshot(
   counters: DayCounters,

@@ -1,4 +1,11 @@
-import { type Card, db, type NewRecord, type RevlogEntry, type SchedulingFields } from '../schema'
+import {
+  type Card,
+  CardType,
+  db,
+  type NewRecord,
+  type RevlogEntry,
+  type SchedulingFields,
+} from '../schema'
 import { scheduleReview } from './scheduler'
 
 /** Schedules a card by its rating; the card and its log entry are written together or not at all. */
@@ -48,4 +55,10 @@ export function schedulingFieldsOf(card: Card): SchedulingFields {
 
 export function addRevlog(log: NewRecord<RevlogEntry>): Promise<number> {
   return db.revlogs.add(log)
+}
+
+/** The cards whose ratings tell of remembering and forgetting, from the index alone. */
+export async function getReviewRelearnCardIds(): Promise<Set<number>> {
+  const cards = db.cards.where('type').anyOf(CardType.Review, CardType.Relearn)
+  return new Set(await cards.primaryKeys())
 }

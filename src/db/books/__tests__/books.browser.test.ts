@@ -38,6 +38,7 @@ import {
   getTrashedBooks,
   isRetired,
   purgeBook,
+  purgeBooks,
   rebuildBookShelf,
   recordWordLookup,
   restoreBook,
@@ -231,7 +232,7 @@ test('time takes the file of a trashed book, and nothing that the user has from 
 })
 
 test.each([
-  ['purging', purgeBook],
+  ['purging', (id: number) => purgeBooks([id])],
   ['emptying the trash', () => emptyTrash()],
   ['the retention', () => runTrashRetention(Date.now() + 31 * day)],
 ])('%s gets through books without staged words', async (_, purge) => {

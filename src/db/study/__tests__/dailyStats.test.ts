@@ -11,9 +11,11 @@ import {
   getDailySession,
   getDailyStats,
   getRetentionStats,
+  getReviewRelearnCardIds,
   getSetting,
   type RevlogEntry,
   saveDailySession,
+  saveDailyStats,
   saveRetentionStatsSnapshot,
   setSetting,
 } from '../../database'
@@ -128,6 +130,17 @@ test('daily statistics list every day, today first', async () => {
   })
 })
 
+test("figures of one's own replace the day's, with a retention only when it is given", async () => {
+  await saveRetentionStatsSnapshot(figures)
+  await saveDailyStats(2, 1)
+  const stored = async () => JSON.parse((await getSetting(`daily_${dateKey(testDay)}`))!)
+  const plain = { totalLearned: 2, newLearned: 1, studyTime: 0, newCardTime: 0 }
+  expect(await stored()).toEqual(plain)
+  await saveDailyStats(2, 1, 60, 30, 0.5, 4)
+  const whole = { ...plain, studyTime: 60, newCardTime: 30, retention: 0.5, retentionReviews: 4 }
+  expect(await stored()).toEqual(whole)
+})
+
 test('figures that are saved at midnight stay with the day that ends', async () => {
   vi.setSystemTime(addDays(testDay, 1) - 9 * 3_600_000 - 1)
   const saving = saveRetentionStatsSnapshot(figures)
@@ -157,6 +170,7 @@ test('cards are counted by their state', async () => {
     suspendedCount: 1,
     total: 7,
   })
+  expect(await getReviewRelearnCardIds()).toEqual(new Set([3, 4, 5, 6]))
 })
 
 test('a session record keeps what a save leaves out, but not timers that have ended', async () => {
