@@ -50,6 +50,7 @@ export class ReaderBridge {
   goToCfi = (cfi: string) => this.post({ type: 'goToCfi', data: cfi })
   goToHref = (href: string) => this.post({ type: 'goToHref', data: href })
   changeStyle = (style: ReaderStyle) => this.post({ type: 'changeStyle', data: style })
+  showContent = () => this.post({ type: 'showContent' })
 
   markWords = (words: WordMarkEntry[], theme: MarkTheme) =>
     this.post({ type: 'markWords', data: { words, theme } })
@@ -82,7 +83,10 @@ export class ReaderBridge {
     this.post({ type: 'updateHighlightColor', data: { cfi, color } })
   removeHighlight = (cfi: string) => this.post({ type: 'removeHighlight', data: { cfi } })
   loadBookmarks = (items: BookmarkItem[]) => this.post({ type: 'loadBookmarks', data: items })
+  addBookmark = (cfi: string) => this.post({ type: 'addBookmark', data: { cfi } })
+  removeBookmark = (cfi: string) => this.post({ type: 'removeBookmark', data: { cfi } })
 
+  requestSectionText = () => this.post({ type: 'getSectionText' })
   getTtsSentence = (reqId: number) => this.post({ type: 'ttsGetSentence', data: { reqId } })
   getTtsCurrentDetail = (reqId: number) => this.post({ type: 'ttsCurrentDetail', data: { reqId } })
   getTtsSentenceList = (reqId: number) => this.post({ type: 'ttsSentenceList', data: { reqId } })
