@@ -44,6 +44,10 @@ for (const mode of ['paginated', 'scrolled']) {
 
     await page.keyboard.press('Escape')
     await expect(lookupPanel(page)).toBeHidden()
+    // The next word is selected from there.
+    await page.keyboard.press('Control+ArrowRight')
+    await page.keyboard.press('Control+Shift+ArrowRight')
+    await button(page, '查词').waitFor()
     await pressTurnKey(page, 'Space')
     expect(await visibleText(page)).not.toBe(shown)
   })

@@ -1,12 +1,16 @@
-import { page } from './page'
+import { openChapters, page } from './page'
 
 /** Gives the keys to a chapter or a note, by default to the chapter that is read. */
 export function focusText(doc = page.chapter?.doc): void {
-  const frame = doc?.defaultView?.frameElement as HTMLElement | null | undefined
-  frame?.focus({ preventScroll: true })
+  // Its frame can still count as focused in this page, and would then not take the focus again.
+  doc?.defaultView?.focus()
 }
 
-/** The app can focus only the page, where the browser's own keys would scroll nothing. */
+/** The app can focus only this page, where the browser's own keys would do nothing to the text. */
 export function passFocusOn(): void {
-  if (document.activeElement === document.body) focusText()
+  // The browser is still busy with the page's own focus, and would come back to it.
+  setTimeout(() => {
+    const hasPage = document.hasFocus() && !openChapters().some(({ doc }) => doc.hasFocus())
+    if (hasPage) focusText()
+  })
 }

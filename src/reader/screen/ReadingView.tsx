@@ -94,9 +94,11 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
     },
   })
 
+  // The button that opened a lookup has gone by the time it closes.
   useEffect(() => {
-    if (isReady && document.activeElement === document.body) commands.focusPage()
-  }, [isReady, commands])
+    const hasPage = isReady && phase === 'none'
+    if (hasPage && document.activeElement === document.body) commands.focusPage()
+  }, [isReady, phase, commands])
 
   const fail = useEffectEvent(onFailure)
   useEffect(() => {

@@ -8,6 +8,9 @@ import { stopAutoPageSession } from './autoPage'
 
 const CURSOR_KEYS = /^(Arrow.*|Home|End)$/
 
+/** Where the last key found the cursor. Closing a lookup removes it together with the selection. */
+let lastCursor: Range | undefined
+
 /** Call it before the browser moves the cursor. */
 export function onCursorKey(event: KeyboardEvent): void {
   const { view } = page
@@ -21,6 +24,7 @@ export function onCursorKey(event: KeyboardEvent): void {
   setRootAttribute(doc, 'data-pointer', 'keys')
   placeTextCursor(doc)
   const selection = doc.getSelection()
+  lastCursor = selection ? cursorOf(selection) : undefined
   const isNote = page.chapter?.doc !== doc
   if (selection && !isNote && !view.renderer.scrolled) keepPageWhole(view, selection)
 }
@@ -36,8 +40,12 @@ export function placeTextCursor(doc: Document): void {
   const cursor = cursorOf(selection)
   if (cursor && isOnPage(cursor)) return
   const { activeElement } = doc
+  const isKept = lastCursor?.startContainer.ownerDocument === doc && isOnPage(lastCursor)
   if (activeElement && activeElement !== doc.body) selection.collapse(activeElement, 0)
-  else selection.collapse(shown.startContainer, shown.startOffset)
+  else {
+    const { startContainer, startOffset } = isKept ? lastCursor! : shown
+    selection.collapse(startContainer, startOffset)
+  }
 }
 
 /** The browser scrolls for a cursor that moves, and stops between two pages. */
