@@ -1,7 +1,7 @@
 import { loadPage, type PageFrame } from './fixed-layout/pageFrame'
 import { DEFAULT_SIZE, type PageSize, pageSizeOf } from './fixed-layout/pageSize'
 import { buildSpreads, type Spread } from './fixed-layout/spreads'
-import { listenToSwipes } from './fixed-layout/swipes'
+import { watchSwipes } from './fixed-layout/swipes'
 import type {
   BookRendition,
   EngineBook,
@@ -37,10 +37,10 @@ export class FixedLayout extends HTMLElement implements Renderer {
   #shown: { spread: number; side: PageSide; pages: ShownPage[] } | null = null
   #loading = new AbortController()
   /** Phones have no keys. Without swiping the app shows buttons instead. */
-  readonly #onSwipe = (direction: 'left' | 'right') => {
+  readonly #listenToSwipes = watchSwipes((direction) => {
     if (this.hasAttribute('no-swipe')) return
     void this.#turn((direction === 'left') === this.rtl ? -1 : 1)
-  }
+  })
 
   constructor() {
     super()
@@ -50,7 +50,7 @@ export class FixedLayout extends HTMLElement implements Renderer {
     }`
     this.#root.append(style)
     this.#sizeObserver.observe(this)
-    listenToSwipes(this, this.#onSwipe)
+    this.#listenToSwipes(this)
   }
 
   open(book: EngineBook): void {
@@ -182,7 +182,7 @@ export class FixedLayout extends HTMLElement implements Renderer {
       pages.push(page)
       if (signal.aborted) break
       if (!page.doc || !section) continue
-      listenToSwipes(page.doc, this.#onSwipe)
+      this.#listenToSwipes(page.doc)
       this.#emit('load', { doc: page.doc, index: this.book!.sections.indexOf(section) })
       page.size = pageSizeOf(page.doc, this.defaultViewport)
     }

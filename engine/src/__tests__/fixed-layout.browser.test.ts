@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { inputPlace, tellBrowser } from '../../../tests/fixtures/tellBrowser'
 import { waitFor } from '../../../tests/fixtures/waitFor'
 import { openEpub } from '../epub/__tests__/openEpub'
 import { FixedLayout } from '../fixed-layout'
@@ -168,6 +169,25 @@ test.each([
   renderer.setAttribute('no-swipe', '')
   await swipe(from, to)
   expect(screen().map(([index]) => index)).toEqual([0])
+})
+
+test('two fingers that spread over both pages turn nothing', async () => {
+  const { renderer } = openBook(LANDSCAPE, [{}, {}, {}, {}])
+  await renderer.goTo({ index: 0 })
+  // The page that runs the tests must not be zoomed.
+  for (const { doc } of renderer.getContents()) {
+    doc.addEventListener('touchmove', (event) => event.preventDefault(), { passive: false })
+  }
+  const touch = (type: string, ...xs: number[]) =>
+    tellBrowser('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: xs.map((x) => inputPlace([x, 100])),
+    })
+  await touch('touchStart', 180)
+  await touch('touchStart', 180, 420)
+  for (const way of [20, 60, 100]) await touch('touchMove', 180 - way, 420 + way)
+  await touch('touchEnd')
+  expect(renderer.atEnd).toBe(false)
 })
 
 test('an unsteady finger still taps', async () => {
