@@ -1,7 +1,9 @@
 import { expect, type Locator, type Page, test } from '@playwright/test'
 import type { Card, EpubHighlight, EpubProgress, StagedWord } from '../../src/db/records'
+import { buildEpub } from '../fixtures/epub'
 import { becomePhone, pressBack } from '../fixtures/phone'
 import { putRecords, readRecords } from '../fixtures/storedRecords'
+import { importBook } from './steps/bookshelf'
 import { button } from './steps/locators'
 import { lookupPanel } from './steps/lookup'
 import {
@@ -220,6 +222,18 @@ test('a highlight is made, outlasts the page, changes its colour and goes', asyn
   await expect.poll(highlights).toMatchObject([{ color: 'rose' }])
   await button(page, '删除').click()
   await expect.poll(highlights).toEqual([])
+})
+
+test('in a picture book, which shows no highlights, none is offered', async ({ page }) => {
+  const chapters = [{ title: 'One', body: '<p>A lantern for the night.</p>' }]
+  const bytes = buildEpub({ title: 'Pictures', page: page.viewportSize()!, chapters })
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'pictures.epub', bytes }, 'Pictures')
+  await page.goto('/#/epub/1')
+  await page.locator('.reader-veil[data-lowered]').waitFor({ state: 'attached' })
+  await dragOver(page, 'lantern', 'lantern')
+  await expect(button(page, '查词')).toBeVisible()
+  await expect(button(page, '划线')).toBeHidden()
 })
 
 test('words that have just been let go are not highlighted', async ({ page }) => {

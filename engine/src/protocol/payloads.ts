@@ -82,6 +82,8 @@ export interface ReaderSelection extends Partial<ContextSnapshot> {
   /** The sentence around the selection. */
   contextText: string
   source: SelectionSource
+  /** False on pages of a fixed size, which show no highlights. */
+  canHighlight: boolean
   /** Made in an open footnote. */
   footnote: boolean
 }

@@ -16,6 +16,7 @@ interface SelectionActionBarProps {
   lookupLabel?: '查词' | '翻译'
   /** Without it there is no lookup button. */
   onLookup?: () => void
+  /** Without it a fresh selection has no colours either. */
   onHighlight?: () => void
   onDelete?: () => void
   onColorChange: (color: HighlightColor) => void
@@ -34,6 +35,7 @@ const EDGE_PX = 8
 /** The small bar beside a selection: look up, highlight or delete, and the highlight's colour. */
 export function SelectionActionBar(props: SelectionActionBarProps) {
   const { mode, currentColor, pos, iframeEl, lookupLabel = '查词', onLookup } = props
+  const colors = mode === 'existing' || props.onHighlight ? HIGHLIGHT_COLOR_KEYS : []
   const bar = useRef<HTMLDivElement>(null)
   const [placement, setPlacement] = useState<Placement>()
   useLayoutEffect(
@@ -66,12 +68,9 @@ export function SelectionActionBar(props: SelectionActionBarProps) {
             onClick={onLookup}
           />
         )}
-        {mode === 'new' ? (
-          <Action icon="pencil" label="划线" onClick={props.onHighlight} />
-        ) : (
-          <Action icon="trash" label="删除" onClick={props.onDelete} />
-        )}
-        {HIGHLIGHT_COLOR_KEYS.map((color) => (
+        {mode === 'existing' && <Action icon="trash" label="删除" onClick={props.onDelete} />}
+        {props.onHighlight && <Action icon="pencil" label="划线" onClick={props.onHighlight} />}
+        {colors.map((color) => (
           <button
             key={color}
             type="button"

@@ -35,7 +35,7 @@ export function SelectionActions({
     )
 
   if (selection.phase === 'dragged') {
-    const { cfi, text, pos } = selection.selected
+    const { cfi, text, pos, canHighlight } = selection.selected
     if (!cfi || !pos) return null
     return (
       <SelectionActionBar
@@ -45,7 +45,7 @@ export function SelectionActions({
         currentColor={settings.highlightColor}
         lookupLabel={isAiEnabled() && isMultiWord(text) ? '翻译' : '查词'}
         onLookup={() => withDragged(openLookup)}
-        onHighlight={() => withDragged(addHighlight)}
+        onHighlight={canHighlight ? () => withDragged(addHighlight) : undefined}
         onColorChange={settings.setHighlightColor}
         onClose={close}
       />

@@ -21,6 +21,7 @@ export interface SelectedText {
   cfi?: string
   pos?: SelectionPosition
   sentenceRect?: SentenceViewportRect | null
+  canHighlight?: boolean
 }
 
 /** What the user's last touch of the text has opened. */
@@ -161,8 +162,9 @@ export function useSelection(options: SelectionOptions): SelectionControl {
 }
 
 function selectedTextOf(report: ReaderSelection): SelectedText {
-  const { text, contextText = '', cfi, pos, sentenceRect, snapshotText, hlStart, hlEnd } = report
+  const { text, contextText = '', cfi, pos, sentenceRect, canHighlight } = report
+  const { snapshotText, hlStart, hlEnd } = report
   const hasSnapshot = snapshotText !== undefined && hlStart !== undefined && hlEnd !== undefined
   const snapshot = hasSnapshot ? { snapshotText, hlStart, hlEnd } : undefined
-  return { text, contextText, cfi, pos, sentenceRect, snapshot }
+  return { text, contextText, cfi, pos, sentenceRect, canHighlight, snapshot }
 }

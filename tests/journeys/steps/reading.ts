@@ -148,7 +148,7 @@ function measureWord(page: Page, label: string, word: string) {
     async ({ label, word }) => {
       const frame = document.querySelector<HTMLIFrameElement>('.reader-engine iframe')!
       const { renderer } = (frame.contentWindow as ReaderWindow).reader!.view!
-      const doc = renderer.getExposureRange!()!.range.startContainer.ownerDocument!
+      const { doc } = renderer.getContents()[0]!
       await doc.fonts.ready
       const paragraph = [...doc.querySelectorAll('p')].find((p) => p.textContent.includes(label))!
       const texts = doc.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)

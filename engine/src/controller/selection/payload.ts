@@ -36,6 +36,7 @@ export function handleSelection(
     contextText: buildRangeContextText(range),
     ...buildSnapshotFromRange(range),
     source,
+    canHighlight: !view.isFixedLayout,
     footnote: isFootNoteOpen(),
   }
   // The app confirms this later, but a quick second tap must already find the card open.
