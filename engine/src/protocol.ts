@@ -66,7 +66,7 @@ export interface Commands {
   clearNativeSelection: undefined
   /** While the app's lookup card is up, every tap only dismisses it. */
   setCardVisible: boolean
-  /** Whether a tap on a word looks it up; it does until the app says otherwise. */
+  /** With true, a tapped word is underlined at once, until `hideLookupHighlight`. */
   setTapLookup: boolean
   showLookupHighlight: { cfi: string; color?: string }
   hideLookupHighlight: undefined

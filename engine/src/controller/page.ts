@@ -23,7 +23,10 @@ interface ReaderPage {
   runningTurns: number
   /** The app shows its lookup card: every tap only dismisses it. */
   cardVisible: boolean
-  /** The app answers a tap on a word with its lookup card. */
+  /**
+   * The app answers a tap on a word with its lookup card. Only one that says so takes the underline of
+   * the word away again.
+   */
   looksUpTaps: boolean
 }
 
@@ -34,7 +37,7 @@ export const page: ReaderPage = {
   restoring: false,
   runningTurns: 0,
   cardVisible: false,
-  looksUpTaps: true,
+  looksUpTaps: false,
 }
 
 /** Everything that shows text of the book: its own view, and that of an open note. */

@@ -174,19 +174,27 @@ test('the page answers every command and sends every event', async () => {
   expect(missing).toEqual([])
 })
 
-test('a tapped word is underlined before the app hears of it, unless taps look nothing up', async () => {
+test('a tapped word is underlined before the app hears of it, but only while taps look words up', async () => {
   const reader = await openInFrame(article)
   const isUnderlined = drawn('rgba(91,156,246,0.95)')
+  // Another host may not know how to take the line away.
+  tap(reader, 'whale')
+  await reader.next('onSelectionEnd')
+  expect(isUnderlined(reader)).toBe(false)
+
+  reader.send('setTapLookup', true)
+  reader.send('setCardVisible', false)
+  await reader.caughtUp()
   tap(reader, 'slowly')
   expect(isUnderlined(reader)).toBe(true)
-  expect(reader.all('onSelectionEnd')).toHaveLength(0)
+  expect(reader.all('onSelectionEnd')).toHaveLength(1)
   await reader.next('onSelectionEnd')
   reader.send('setTapLookup', false)
   reader.send('setCardVisible', false)
   reader.send('hideLookupHighlight')
   await expect.poll(() => isUnderlined(reader)).toBe(false)
   tap(reader, 'whale')
-  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(2)
+  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(3)
   expect(isUnderlined(reader)).toBe(false)
 })
 
