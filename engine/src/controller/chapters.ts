@@ -51,7 +51,7 @@ export function highlightCode(doc: Document): void {
 }
 
 /** Adapts the current chapter's text to a change of the reading rules. */
-export async function readingFeatures(rules: ReadingRules): Promise<void> {
+export async function readingFeatures(rules: ReadingRules = {}): Promise<void> {
   await setReadingRules(rules)
   if (page.chapter) readingFeaturesDocHandler(page.chapter.doc)
 }

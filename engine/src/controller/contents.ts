@@ -14,9 +14,18 @@ interface EntryPlace {
 /** How much of its section stands before an entry, where several entries share one. */
 const shares = new WeakMap<TocItem, number>()
 
+let latest: TocEntry[] = []
+
+/** The table of contents as it was sent last. */
+export function getToc(): TocEntry[] {
+  return latest
+}
+
 /** Sends the table of contents, with the places of its entries as far as they are known. */
 export async function refreshToc(): Promise<void> {
-  if (page.view) sendToHost('onSetToc', await contentsOf(page.view))
+  if (!page.view) return
+  latest = await contentsOf(page.view)
+  sendToHost('onSetToc', latest)
 }
 
 /**

@@ -63,6 +63,20 @@ export async function goToPercent(fraction: number): Promise<void> {
   await view.goToFraction(fraction)
 }
 
+/** Returns to where the reader was before the last jump. */
+export function back(): void {
+  if (!page.view?.history.canGoBack) return
+  page.origin = 'navigation'
+  page.view.history.back()
+}
+
+/** Takes back the last `back`. */
+export function forward(): void {
+  if (!page.view?.history.canGoForward) return
+  page.origin = 'navigation'
+  page.view.history.forward()
+}
+
 /** Goes back to the place being read after a new layout, or on to the target of a running jump. */
 export async function returnToPlace({ isHidden }: { isHidden: boolean }): Promise<void> {
   const place = destination ?? page.view?.lastLocation?.cfi

@@ -9,11 +9,13 @@ import * as bookmarks from './annotations/bookmarks'
 import * as highlights from './annotations/highlights'
 import { hideLookupHighlight, showLookupHighlight } from './annotations/lookupHighlight'
 import { readingFeatures } from './chapters'
-import { refreshToc } from './contents'
+import { getToc, refreshToc } from './contents'
 import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
 import { footnoteSelection } from './footnoteView'
 import { sendCurrentLocation } from './locationReports'
 import {
+  back,
+  forward,
   goToCfi,
   goToHref,
   goToPercent,
@@ -22,12 +24,20 @@ import {
   prevPage,
   prevSection,
 } from './navigation'
+import { open } from './opening'
 import { page } from './page'
 import * as readAloud from './readAloud'
-import { search } from './search'
-import { clearNativeSelection, clearSelection, handleSelection } from './selection/payload'
+import { clearSearch, search } from './search'
+import {
+  clearNativeSelection,
+  clearSelection,
+  getSelectionRange,
+  handleSelection,
+} from './selection/payload'
 import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
 import { changeStyle } from './styles/styling'
+import { pullUp } from './taps'
+import { wireView } from './viewEvents'
 
 /** The part of the controller that is a global of the page. */
 const reader = {
@@ -37,9 +47,23 @@ const reader = {
   get index() {
     return page.chapter?.index
   },
+  get toc() {
+    return getToc()
+  },
   annotations,
   annotationsByValue,
+  /** For a page that has the book's file and names none in its URL. */
+  open: (file: File, cfi?: string | null) => open(file, { initialCfi: cfi, style: page.style }),
+  setView: wireView,
   renderAnnotation: renderAnnotations,
+  addAnnotation,
+  removeAnnotation,
+  showContextMenu: reportSelection,
+  readingFeatures,
+  getChapterContent,
+  getChapterContentByHref,
+  getPreviousContent,
+  getSelection: getSelectedRange,
 }
 
 /**
@@ -58,6 +82,8 @@ export function installPageFunctions(): void {
     goToCfi,
     goToHref,
     goToPercent,
+    back,
+    forward,
     changeStyle,
     readingFeatures,
     sendCurrentLocation,
@@ -71,6 +97,7 @@ export function installPageFunctions(): void {
     hideLookupHighlight,
     ...readAloud,
     search,
+    clearSearch,
     applyWordMarks,
     clearWordMarks,
     ...tierColors,
@@ -81,6 +108,7 @@ export function installPageFunctions(): void {
     showContextMenu,
     isFootNoteOpen,
     closeFootNote,
+    pullUp,
     theChapterContent: getChapterContent,
     previousContent: getPreviousContent,
     getChapterContentByHref,
@@ -90,12 +118,16 @@ export function installPageFunctions(): void {
 }
 
 function getSelectedRange(): Range | null {
-  const selection = page.chapter?.doc.getSelection()
-  return selection?.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null
+  return getSelectionRange(page.chapter?.doc.getSelection() ?? null)
 }
 
 function showContextMenu(): void {
-  const { view, chapter } = page
   if (isFootNoteOpen()) footnoteSelection()
-  else if (view && chapter) handleSelection(view, chapter.doc, chapter.index)
+  else reportSelection()
+}
+
+/** Reports what is selected in the chapter being read. */
+function reportSelection(): string | undefined {
+  const { view, chapter } = page
+  return view && chapter && handleSelection(view, chapter.doc, chapter.index)
 }

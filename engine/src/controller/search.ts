@@ -23,3 +23,8 @@ export async function search(
     else sendToHost('onSearch', result)
   }
 }
+
+/** Takes the outlines of the hits away and ends a search that still runs. */
+export function clearSearch(): void {
+  page.view?.clearSearch()
+}

@@ -69,6 +69,10 @@ export function onTouchMove({ touchState }: DocumentTouch): void {
   if (!isSideways() || hasPulledUp || touchState?.direction !== 'vertical') return
   if (touchState.delta.y >= -PULL_UP_PX) return
   hasPulledUp = true
+  pullUp()
+}
+
+export function pullUp(): void {
   sendToHost('onPullUp')
 }
 
