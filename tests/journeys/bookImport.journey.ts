@@ -52,7 +52,9 @@ for (const [kind, file] of Object.entries({
 })) {
   test(`${kind}: a book is imported, shows its cover and opens`, async ({ page }) => {
     await importBook(page, file, 'Emma')
+    await expect(page.getByRole('status').filter({ hasText: '已加入书架' })).toBeAttached()
     const tile = shelfTile(page, 'Emma')
+    await expect(tile.getByLabel('详情')).toHaveAccessibleDescription('Emma')
     if (file.name.endsWith('.txt')) await expect(tile).toHaveText('Emma')
     else await expect(tile.locator('img')).toHaveJSProperty('naturalWidth', 180)
     await tile.getByRole('button', { name: 'Emma' }).click()

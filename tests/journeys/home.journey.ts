@@ -135,7 +135,8 @@ test('the home and the statistics agree with the history', async ({ page }) => {
   await openWith(page, HISTORY)
   await expect(page.getByText('连续 2 天')).toBeVisible()
   await expect(page.locator('.home-streak')).toContainText('闪卡 5/5阅读 3/5')
-  await expect(button(page, '查看难词诊所')).toContainText('harpoon重来 4 次')
+  const hardest = button(page, '查看难词诊所')
+  await expect(hardest).toHaveAccessibleDescription('最困难 harpoon 重来 4 次')
   await expect(button(page, '查看学习统计')).toContainText('12 张 · 2 天')
   await expect(button(page, '开始学习 · 先复习 4 张')).toBeEnabled()
 

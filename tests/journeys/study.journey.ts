@@ -146,7 +146,10 @@ test('other cards pass the last minute of waiting and are not rated', async ({ p
   await rate(page, '重来')
   for (const filler of ['vulnerable', 'advantage']) {
     await expect(heading(page, filler)).toBeVisible()
-    await expect(page.getByText('补位', { exact: true })).toBeVisible()
+    await expect(page.getByTitle('补位 · 不计入进度')).toBeVisible()
+    await expect(page.locator(':focus')).toHaveAccessibleDescription(
+      new RegExp(`补位 · 不计入进度 ${filler}`),
+    )
     if (filler === 'advantage') await page.clock.fastForward(MINUTE)
     await rate(page, '良好')
   }

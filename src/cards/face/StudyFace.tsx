@@ -14,7 +14,7 @@ interface StudyFaceProps {
   onFlip: () => void
   /** Stands between the word and the card. */
   notice?: ReactNode
-  /** Beside the word. */
+  /** Beside the word; read out with it when it has the id `STUDY_MARK_ID`. */
   mark?: ReactNode
   /** What the card's back tells in detail. */
   detail?: ReactNode
@@ -25,6 +25,8 @@ interface StudyFaceProps {
 
 /** What Enter does: it turns the card over, then gives the usual answer. */
 const NEXT_STEP = '[data-turn], [data-usual]'
+
+export const STUDY_MARK_ID = 'study-mark'
 
 const DOUBLE_TAP_MS = 300
 const DOUBLE_TAP_PX = 40
@@ -71,7 +73,7 @@ export function StudyFace({
     const [id, text] = isFlipped ? ['study-answer', '.nuvik-def-list'] : ['study-word', 'h1']
     const shown = turn.querySelector(text) ?? turn.querySelector('.card-face')!
     shown.id = id
-    next?.setAttribute('aria-describedby', id)
+    next?.setAttribute('aria-describedby', `${STUDY_MARK_ID} ${id}`)
     const isBusyElsewhere = document.activeElement?.closest('[aria-modal], [role="menu"]')
     if (isBusyElsewhere) return
     // After a tap on text the browser would draw its ring, which is only for the keyboard.

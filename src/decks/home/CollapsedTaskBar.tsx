@@ -1,4 +1,4 @@
-import type { Ref } from 'react'
+import { type Ref, useId } from 'react'
 import { formatCount } from '../../utils/text/formatCount'
 import { type DeckTotals, splitDeckName } from './homeDeck'
 import './deckCover.css'
@@ -22,11 +22,13 @@ export function CollapsedTaskBar({
   onExpand,
 }: CollapsedTaskBarProps) {
   const { title, parentPath } = splitDeckName(deckName)
+  const countsId = useId()
   return (
     <div ref={ref} className="home-task" inert={inert}>
       <button
         type="button"
         aria-label={`展开封面（${title}）`}
+        aria-describedby={countsId}
         aria-expanded={false}
         onClick={onExpand}
       >
@@ -37,7 +39,7 @@ export function CollapsedTaskBar({
           </span>
           {parentPath && <span className="row-sub">{parentPath}</span>}
         </span>
-        <span className="t-sub sec num">
+        <span id={countsId} className="t-sub sec num">
           <b>{formatCount(totals.due)}</b> 待复习 · <b>{formatCount(totals.newCount)}</b> 新卡
         </span>
       </button>

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useId, useLayoutEffect, useRef } from 'react'
 import { Icon } from '../../ui/icons/Icon'
 import { formatCount } from '../../utils/text/formatCount'
 import { type DeckTotals, splitDeckName } from './homeDeck'
@@ -22,6 +22,7 @@ const ART_OVERSCAN = 1.15
 export function DeckCoverCard({ inert, deckName, totals, image, onOpen }: DeckCoverCardProps) {
   const { due, newCount, learnCount, reviewCount, totalCount } = totals
   const { title, parentPath } = splitDeckName(deckName)
+  const countsId = useId()
   const completed = totalCount > 0 && due === 0 && newCount === 0
   const segments = [
     { kind: 'learning', label: '学习中', count: learnCount },
@@ -40,6 +41,7 @@ export function DeckCoverCard({ inert, deckName, totals, image, onOpen }: DeckCo
         type="button"
         className="home-cover-text num"
         aria-label={`打开牌组 ${title}`}
+        aria-describedby={countsId}
         onClick={onOpen}
       >
         <small>
@@ -50,7 +52,7 @@ export function DeckCoverCard({ inert, deckName, totals, image, onOpen }: DeckCo
           {title}
         </b>
         {parentPath && <small>{parentPath}</small>}
-        <span className="home-cover-counts">
+        <span id={countsId} className="home-cover-counts">
           <span>
             <b>{formatCount(due)}</b>待复习
           </span>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useId } from 'react'
 import { getDailyStats } from '../../db/database'
 import { navigateTo } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -109,17 +109,29 @@ interface FactProps {
 }
 
 function Fact({ icon, name, label, to, children }: FactProps) {
+  const [nameId, valueId] = [useId(), useId()]
   return (
-    <button type="button" className="row" aria-label={label} onClick={() => navigateTo(to)}>
+    <button
+      type="button"
+      className="row"
+      aria-label={label}
+      aria-describedby={`${nameId} ${valueId}`}
+      onClick={() => navigateTo(to)}
+    >
       <Icon name={icon} size={20} className="muted" />
-      <span className="sec">{name}</span>
-      <span className="home-fact-value num">{children ?? <SkeletonBlock w={72} h={16} />}</span>
+      <span id={nameId} className="sec">
+        {name}
+      </span>
+      <span id={valueId} className="home-fact-value num">
+        {children ?? <SkeletonBlock w={72} h={16} />}
+      </span>
       <Icon name="chevron" className="chevron" />
     </button>
   )
 }
 
 function ContinueReading({ book, percentage }: LastReadingProgress) {
+  const progressId = useId()
   const open = () =>
     navigateTo(ROUTES.epubReader(book.id), { state: { from: ROUTES.flashcardHome } })
   return (
@@ -127,6 +139,7 @@ function ContinueReading({ book, percentage }: LastReadingProgress) {
       type="button"
       className="home-reading"
       aria-label={`继续阅读 ${book.title}`}
+      aria-describedby={progressId}
       onClick={open}
     >
       <Cover src={book.cover} title={book.title} />
@@ -134,7 +147,9 @@ function ContinueReading({ book, percentage }: LastReadingProgress) {
         <b className="home-reading-title t-title" lang="en">
           {book.title}
         </b>
-        <span className="t-sub muted">读到 {percentOf(percentage)}% · 继续阅读</span>
+        <span id={progressId} className="t-sub muted">
+          读到 {percentOf(percentage)}% · 继续阅读
+        </span>
       </span>
       <Icon name="chevron" className="chevron" />
     </button>

@@ -1,4 +1,4 @@
-import type { CSSProperties, MouseEvent } from 'react'
+import { type CSSProperties, type MouseEvent, useId } from 'react'
 import type { DeckCounts, DeckTreeNode } from '../../db/database'
 import { Cover, longestWordOf } from '../../ui/Cover'
 import { IconButton } from '../../ui/controls/Button'
@@ -33,6 +33,7 @@ export function DeckListRow({
   onMenu,
 }: DeckListRowProps) {
   const { deck, children } = root
+  const nameId = useId()
   const progressOf = (deckId: number) => {
     const { totalCount = 0, newCount = 0 } = cardCounts.get(deckId) ?? {}
     return [formatCount(totalCount - newCount), formatCount(totalCount)]
@@ -52,7 +53,7 @@ export function DeckListRow({
           title={deck.name}
           onClick={() => onOpen(deck.id)}
         >
-          <span className="one-line t-lead" lang="en">
+          <span id={nameId} className="one-line t-lead" lang="en">
             {deck.name}
           </span>
           <span className="row-sub num">
@@ -66,6 +67,7 @@ export function DeckListRow({
               size={16}
               className="deck-list-expand"
               label={`${expanded ? '收起' : '展开'} ${formatCount(children.length)} 个子牌组`}
+              aria-describedby={nameId}
               aria-expanded={expanded}
               onClick={onToggleExpand}
             />
@@ -74,6 +76,7 @@ export function DeckListRow({
             icon="more"
             size={20}
             label="更多操作"
+            aria-describedby={nameId}
             aria-haspopup="menu"
             onClick={openMenu}
           />

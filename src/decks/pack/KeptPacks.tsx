@@ -32,20 +32,21 @@ export function KeptPacks({ onImport }: { onImport: (pack: KeptPack) => void }) 
         {packs?.map((pack) => (
           <li key={pack.id}>
             <span className="row-main">
-              <span className="t-body one-line" title={pack.filename}>
+              <span id={`kept-pack-${pack.id}`} className="t-body one-line" title={pack.filename}>
                 {pack.filename}
               </span>
               <span className="row-sub">
                 {formatPackSize(pack.size)} · {formatPackAge(pack.importedAt)}
               </span>
             </span>
-            <Button small onClick={() => onImport(pack)}>
+            <Button small aria-describedby={`kept-pack-${pack.id}`} onClick={() => onImport(pack)}>
               导入
             </Button>
             <IconButton
               icon="trash"
               size={20}
               label="删除卡包"
+              aria-describedby={`kept-pack-${pack.id}`}
               disabled={deletingId === pack.id}
               onClick={() => remove(pack.id)}
             />

@@ -36,8 +36,9 @@ export function ReviewHeatmap({ data }: { data: readonly HeatmapDay[] }) {
           ))}
         </svg>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll to earlier weeks */}
-        <div className="stats-heatmap-weeks" tabIndex={0}>
-          <svg width={width} height={HEIGHT} role="img" aria-label="每日复习次数">
+        <div className="stats-heatmap-weeks" tabIndex={0} role="img" aria-label="每日复习次数">
+          {/* The caption says enough: a screen reader would go through half a year of days. */}
+          <svg width={width} height={HEIGHT} aria-hidden="true">
             {months.map(({ date, column, label }) => (
               <text key={date} x={column * HEATMAP_STEP} y={HEATMAP_TOP - 4}>
                 {label}

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import type { ShelfBook } from '../../db/database'
 import { Cover } from '../../ui/Cover'
 import { IconButton } from '../../ui/controls/Button'
@@ -19,9 +20,11 @@ export function BookCoverTile({
   onDetail,
   onDelete,
 }: BookCoverTileProps) {
+  const openId = useId()
   return (
     <div className="book-tile">
       <button
+        id={openId}
         type="button"
         className="book-tile-open"
         aria-label={title}
@@ -32,8 +35,8 @@ export function BookCoverTile({
         <Cover title={title} src={cover} />
       </button>
       <span className="book-tile-actions">
-        <IconButton icon="info" label="详情" onClick={onDetail} />
-        <IconButton icon="trash" label="删除" onClick={onDelete} />
+        <IconButton icon="info" label="详情" aria-describedby={openId} onClick={onDetail} />
+        <IconButton icon="trash" label="删除" aria-describedby={openId} onClick={onDelete} />
       </span>
     </div>
   )

@@ -78,6 +78,9 @@ export function BookshelfScreen() {
             </button>
           )}
           {intake.importError && <Banner tone="error">{intake.importError}</Banner>}
+          <p className="sr-only" role="status">
+            {intake.importStatus}
+          </p>
           {intake.importNotice && <Banner tone="ok">{intake.importNotice}</Banner>}
         </div>
         <SkeletonGate ready={data !== undefined} skeleton={<BookshelfSkeleton />}>

@@ -1,4 +1,4 @@
-import { type MouseEvent, useState } from 'react'
+import { type MouseEvent, useId, useState } from 'react'
 import { Cover } from '../../ui/Cover'
 import { ProgressBar, percentOf } from '../../ui/controls/Progress'
 import { Icon } from '../../ui/icons/Icon'
@@ -15,6 +15,7 @@ interface ContinueReadingCardProps {
 
 export function ContinueReadingCard({ recent, isActivating, onOpen }: ContinueReadingCardProps) {
   const [ripple, setRipple] = useState<{ left: number; top: number }>()
+  const [noteId, progressId] = [useId(), useId()]
   if (!recent) return <Placeholder />
   const { book, progress } = recent
 
@@ -30,6 +31,7 @@ export function ContinueReadingCard({ recent, isActivating, onOpen }: ContinueRe
       type="button"
       className="card continue-card"
       aria-label={`继续阅读《${book.title}》`}
+      aria-describedby={`${noteId} ${progressId}`}
       onClick={open}
     >
       <Cover title={book.title} src={book.cover} small className="continue-cover" />
@@ -43,7 +45,7 @@ export function ContinueReadingCard({ recent, isActivating, onOpen }: ContinueRe
             <Icon name="arrow-right" size={16} />
           </span>
         </span>
-        <span className="continue-note one-line">
+        <span id={noteId} className="continue-note one-line">
           {relativeTimeText(progress.updatedAt)}
           {progress.chapterTitle && (
             <>
@@ -52,7 +54,7 @@ export function ContinueReadingCard({ recent, isActivating, onOpen }: ContinueRe
             </>
           )}
         </span>
-        <span className="continue-progress num">
+        <span id={progressId} className="continue-progress num">
           <ProgressBar value={progress.percentage} />
           {percentOf(progress.percentage)}%
         </span>

@@ -27,6 +27,7 @@ export function useShelfImport(importPdf: (file: File) => void) {
   const [runningImports, setRunningImports] = useState(0)
   const [importError, setImportError] = useFleetingText(ERROR_MS)
   const [importNotice, setImportNotice] = useFleetingText(NOTICE_MS)
+  const [savedStatus, setSavedStatus] = useFleetingText(NOTICE_MS)
   const [importTrashCollision, setCollision] = useState<TrashCollision>()
 
   function importBookFile(file: File): void {
@@ -45,6 +46,7 @@ export function useShelfImport(importPdf: (file: File) => void) {
     setRunningImports((count) => count + 1)
     try {
       const outcome = await importBook(file, format)
+      if (outcome.kind === 'saved') setSavedStatus('已加入书架')
       if (outcome.kind === 'inTrash') setCollision({ book: outcome.book, file })
       if (outcome.kind === 'inShelf') {
         setImportNotice(`《${outcome.book.title}》已在书架中，${SHELF_NOTICES[outcome.text]}`)
@@ -74,6 +76,8 @@ export function useShelfImport(importPdf: (file: File) => void) {
 
   return {
     isImporting: runningImports > 0,
+    /** For those who don't see the spinner and then the new cover. */
+    importStatus: runningImports > 0 ? '正在导入' : savedStatus,
     importError,
     setImportError,
     importNotice,

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import type { Book } from '../../db/database'
 import { Cover } from '../../ui/Cover'
 import { Button } from '../../ui/controls/Button'
@@ -11,6 +12,7 @@ interface TrashEntryProps {
 }
 
 export function TrashEntry({ book, retentionDays, onRestore, onPurge }: TrashEntryProps) {
+  const titleId = useId()
   return (
     <li className="row trash-entry">
       <Cover
@@ -20,7 +22,7 @@ export function TrashEntry({ book, retentionDays, onRestore, onPurge }: TrashEnt
         className="trash-cover"
       />
       <div className="row-main">
-        <h2 className="trash-title one-line" lang="en">
+        <h2 id={titleId} className="trash-title one-line" lang="en">
           {book.title}
         </h2>
         <p className="row-sub">{book.author || '未知作者'}</p>
@@ -33,10 +35,16 @@ export function TrashEntry({ book, retentionDays, onRestore, onPurge }: TrashEnt
           {retentionDays > 0 && ` · ${trashRemainingLabel(book.deletedAt ?? 0, retentionDays)}`}
         </p>
         <div className="trash-actions">
-          <Button small onClick={onRestore}>
+          <Button small aria-describedby={titleId} onClick={onRestore}>
             恢复
           </Button>
-          <Button small variant="plain" className="trash-purge" onClick={onPurge}>
+          <Button
+            small
+            variant="plain"
+            className="trash-purge"
+            aria-describedby={titleId}
+            onClick={onPurge}
+          >
             彻底删除
           </Button>
         </div>

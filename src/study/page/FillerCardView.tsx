@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { StudyFace } from '../../cards/face/StudyFace'
+import { STUDY_MARK_ID, StudyFace } from '../../cards/face/StudyFace'
 import type { Card } from '../../db/schema'
 import { RateButton } from './RateButton'
 import { RATINGS } from './ratings'
@@ -24,9 +24,10 @@ export function FillerCardView({ card, detail, onNext }: FillerCardViewProps) {
         onFlip={() => setFlippedId(card.id)}
         detail={detail}
         mark={
-          <span className="pill study-filler-mark" title="补位 · 不计入进度">
+          <span id={STUDY_MARK_ID} className="pill study-filler-mark" title="补位 · 不计入进度">
             <i className="dot" />
             补位
+            <span className="sr-only"> · 不计入进度</span>
           </span>
         }
         tray={RATINGS.map(({ ease, key, label, colour }) => (

@@ -106,7 +106,7 @@ function ModelRow({ model, sizeBytes, inUse, progress, ...actions }: ModelRowPro
   }
   if (sizeBytes === undefined) {
     const control = (
-      <Button small onClick={actions.onDownload}>
+      <Button small aria-label={`下载 ${model.name}`} onClick={actions.onDownload}>
         下载
       </Button>
     )
@@ -115,7 +115,7 @@ function ModelRow({ model, sizeBytes, inUse, progress, ...actions }: ModelRowPro
   const control = (
     <span className="tts-models-actions">
       {!inUse && (
-        <Button small onClick={actions.onChoose}>
+        <Button small aria-label={`使用 ${model.name}`} onClick={actions.onChoose}>
           使用
         </Button>
       )}

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { useBackTarget } from '../../../platform/navigation/hardwareBack'
 import { ROUTES } from '../../../platform/navigation/routes'
 import { Button } from '../../../ui/controls/Button'
@@ -88,11 +88,14 @@ interface BackupCardProps {
 
 function BackupCard({ file, onRestore, onDelete }: BackupCardProps) {
   const { decks, cards, books } = file.summary
+  const nameId = useId()
   // Closing the share sheet rejects too, so a failure is not reported.
   const share = () => shareBackupFile(file.fileName).catch(() => {})
   return (
     <article className="card backup-card">
-      <h2 className="backup-card-name t-body one-line">{file.fileName}</h2>
+      <h2 id={nameId} className="backup-card-name t-body one-line">
+        {file.fileName}
+      </h2>
       <p className="t-small muted num">
         {formatBackupFileSize(file.fileSize)} · {formatBackupTime(file.exportedAt)}
       </p>
@@ -100,13 +103,13 @@ function BackupCard({ file, onRestore, onDelete }: BackupCardProps) {
         <p className="t-small muted num">{`${decks} 牌组 · ${cards} 卡片 · ${books} 书籍`}</p>
       )}
       <div className="backup-card-actions">
-        <Button small onClick={share}>
+        <Button small aria-describedby={nameId} onClick={share}>
           分享
         </Button>
-        <Button small onClick={onRestore}>
+        <Button small aria-describedby={nameId} onClick={onRestore}>
           恢复
         </Button>
-        <Button small variant="danger" onClick={onDelete}>
+        <Button small variant="danger" aria-describedby={nameId} onClick={onDelete}>
           删除
         </Button>
       </div>
