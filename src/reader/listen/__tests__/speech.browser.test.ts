@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { wavTone } from '../../../../tests/fixtures/sound'
+import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { db, storeMedia } from '../../../db/database'
 import { sleep } from '../../../utils/async'
 import {
@@ -74,6 +75,19 @@ test('a refusal for want of a sign-in is not covered up by the system voice', as
   expect(system).not.toHaveBeenCalled()
 })
 
+// Before the tests in which the browser speaks: a voice that has spoken may fail now and then.
+test('without another voice a gap in the network is waited out', async () => {
+  browserSays('error')
+  clipsPlay()
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const requests = serverAnswers(() => Promise.reject(new TypeError('offline')))
+  const spoken = speakSentence('One.', OPTIONS)
+  await waitFor(() => expect(onLine).toHaveBeenCalled())
+  requests.mockImplementation(async () => new Response(AUDIO))
+  window.dispatchEvent(new Event('online'))
+  expect(await spoken).toBe('ended')
+})
+
 test('after a failure the system voice stands in for the cloud for ten minutes', async () => {
   const requests = serverAnswers(() => new Response('', { status: 503 }))
   browserSays('end')
@@ -107,21 +121,6 @@ test('a browser that waits for a tap pauses the sentence', async () => {
   expect(await spoken).toBe('paused')
   expect(system).not.toHaveBeenCalled()
   stopAllSpeech()
-})
-
-test('without another voice a gap in the network is waited out', async () => {
-  vi.spyOn(speechSynthesis, 'speak').mockImplementation(() => {
-    throw new Error('no voice')
-  })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  clipsPlay()
-  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
-  const requests = serverAnswers(() => Promise.reject(new TypeError('offline')))
-  const spoken = speakSentence('One.', OPTIONS)
-  await vi.waitFor(() => expect(onLine).toHaveBeenCalled())
-  requests.mockImplementation(async () => new Response(AUDIO))
-  window.dispatchEvent(new Event('online'))
-  expect(await spoken).toBe('ended')
 })
 
 test.each([

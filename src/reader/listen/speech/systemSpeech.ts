@@ -21,7 +21,8 @@ const SHORTEST_LETTER_MS = 10
 const TOLERATED_WEB_ERRORS = 2
 
 let nativeState: NativeTtsState = 'unknown'
-let webErrors = 0
+/** A voice that has never spoken is excused nothing: many browsers have none at all. */
+let webErrors = TOLERATED_WEB_ERRORS
 let utterance: AbortController | null = null
 
 /** Speaks one sentence with the device's own voice: the phone's service or the browser's. */
