@@ -54,7 +54,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
   const sections = useCardBackSections()
   // Every rating makes a new queue.
   const review = useTodayReview(scope, queue, reviewOpen, !session.isComplete)
-  const repair = usePronunciationRepair(session.updateCardContent, notify)
   const { goBack } = useBackTarget()
 
   const state = studyPageState({
@@ -65,6 +64,9 @@ export function StudyPage({ scope }: { scope: number[] }) {
     queueLength: queue.length,
     isComplete: session.isComplete,
   })
+  const isFiller = state === 'filler'
+  const shownCard = isFiller ? session.fillerCard : currentCard
+  const repair = usePronunciationRepair(shownCard, session.updateCardContent, notify)
   const hasWaited = useDelayedFlag(state === 'waiting' && queue.length === 0, WAITING_DELAY_MS)
 
   async function rate(ease: number) {
@@ -99,8 +101,6 @@ export function StudyPage({ scope }: { scope: number[] }) {
   }
 
   function header() {
-    const isFiller = state === 'filler'
-    const shownCard = isFiller ? session.fillerCard : currentCard
     const bucket = currentCard && cardCountBucket(currentCard)
     const countOf = (wanted: typeof bucket) =>
       queue.filter((card) => cardCountBucket(card) === wanted).length
@@ -124,7 +124,7 @@ export function StudyPage({ scope }: { scope: number[] }) {
           reviewCount={review.count}
           onUndo={undo}
           onEdit={() => setEditedCard(shownCard)}
-          onRepairAudio={() => shownCard && repair(shownCard)}
+          onRepairAudio={repair}
           onReview={openReview}
         />
       </StudyHeader>

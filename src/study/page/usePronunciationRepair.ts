@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { playCardAudio } from '../../cards/media/cardAudio'
 import { amendCard, type Card, cardWordOf, db } from '../../db/database'
 import { cleanPhonetic } from '../../dictionary/glossLines'
@@ -25,14 +25,22 @@ export function canRepairPronunciation(card: Card): boolean {
 }
 
 /**
- * Fetches a card's pronunciation anew, and its phonetic when that is missing. `onChanged` gets the
- * card as it is stored afterwards. Only one repair runs at a time.
+ * Fetches the pronunciation of the card on screen anew, and its phonetic when that is missing.
+ * `onChanged` gets the card as it is stored afterwards. Only one repair runs at a time.
  */
 export function usePronunciationRepair(
+  shownCard: Card | null,
   onChanged: (card: Card) => void,
   onReport: (report: RepairReport) => void,
-): (card: Card) => Promise<void> {
+): () => Promise<void> {
   const running = useRef(false)
+  const shownId = useRef<number>(undefined)
+  useEffect(() => {
+    shownId.current = shownCard?.id
+    return () => {
+      shownId.current = undefined
+    }
+  }, [shownCard?.id])
 
   async function repair(card: Card) {
     const word = cardWordOf(card).trim()
@@ -49,14 +57,15 @@ export function usePronunciationRepair(
     const renamed = isRenamed ? await write(stored, { front, back }, onChanged) : stored
     const isFilled = await fillPhonetic(renamed, word, onChanged).catch(() => false)
     onReport({ tone: 'ok', message: repairResultText(result, isFilled) })
-    if (url) playCardAudio(url)
+    // The next card has a sound of its own.
+    if (url && shownId.current === card.id) playCardAudio(url)
   }
 
-  return async (card) => {
-    if (running.current) return
+  return async () => {
+    if (!shownCard || running.current) return
     running.current = true
     try {
-      await repair(card)
+      await repair(shownCard)
     } catch (error) {
       console.error('发音修复失败', error)
       onReport({ tone: 'error', message: PRONUNCIATION_FAILURE_TEXT.unknown })
