@@ -41,10 +41,7 @@ function moveRange(range: Range, from: Document, to: Document, shift: number): R
   const { selStart, selEnd } = resolveSelectionOffsets(from.body, range)
   const [start, end] = [selStart + shift, selEnd + shift]
   if (start === end || start < 0 || end > to.body.textContent.length) return undefined
-  // Found by the end of its first letter: the place before that also ends the text ahead of it.
-  const found = rangeFromTextOffsets(to.body, start + 1, end)
-  found?.setStart(found.startContainer, found.startOffset - 1)
-  return found ?? undefined
+  return rangeFromTextOffsets(to.body, start, end) ?? undefined
 }
 
 function rangeOver(doc: Document, note: Element | Range): Range {

@@ -1,5 +1,6 @@
 import { Overlayer } from '../../overlayer'
 import type { AnnotationClickData, HighlightColor } from '../../protocol'
+import { textOfRange } from '../../shared/text/lineBreaks'
 import { withoutSoftHyphens } from '../../shared/text/softHyphens'
 import type { Annotation, View, ViewEvents } from '../../view'
 import { sendToHost } from '../hostEvents'
@@ -82,7 +83,7 @@ export function onShowAnnotation(
     Object.assign(click, {
       word,
       wordPos: getPosition(wordRange),
-      contextText: withoutSoftHyphens(range.toString()),
+      contextText: textOfRange(range),
     })
     const sentenceRect = getSentenceViewportRect(range, view)
     if (sentenceRect) click.sentenceRect = sentenceRect

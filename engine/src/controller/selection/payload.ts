@@ -2,9 +2,8 @@ import { rangeInChapter } from '../../footnotes/loneNote'
 import type { SelectionSource } from '../../protocol'
 import { buildContextSentence } from '../../sentence'
 import { buildSnapshotFromRange } from '../../shared/text/contextSnapshot'
-import { lineBreaksIn, spaceLineBreaks } from '../../shared/text/lineBreaks'
+import { textOfRange } from '../../shared/text/lineBreaks'
 import { withoutSoftHyphens } from '../../shared/text/softHyphens'
-import { resolveSelectionOffsets } from '../../shared/text/textOffsets'
 import type { View } from '../../view'
 import { isFootNoteOpen } from '../footnoteDialog'
 import { sendToHost } from '../hostEvents'
@@ -12,7 +11,7 @@ import { openViews, page } from '../page'
 import { clearCustomSelection } from './customSelection'
 import { followWords } from './openWords'
 import { placeOf } from './placeOnPage'
-import { getContextRoot, sentenceText } from './sentence'
+import { paragraphAround } from './sentence'
 
 /**
  * Reports a word or a selection to the app; without a range the document's own selection. Returns the
@@ -25,7 +24,7 @@ export function handleSelection(
   range = getSelectionRange(doc.getSelection()),
   source: SelectionSource = 'tap',
 ): string | undefined {
-  const text = withoutSoftHyphens(range?.toString() ?? '')
+  const text = range ? textOfRange(range) : ''
   if (!range || !text) return undefined
   const selection = {
     index,
@@ -33,7 +32,7 @@ export function handleSelection(
     cfi: selectionCfi(view, index, range),
     ...placeOf(range, view),
     text,
-    contextText: buildRangeContextText(range),
+    contextText: buildRangeContextText(range, text),
     ...buildSnapshotFromRange(range),
     source,
     canHighlight: !view.isFixedLayout,
@@ -58,17 +57,9 @@ export function getSelectionRange(selection: Selection | null): Range | null {
 }
 
 /** The sentence around a range, as it is kept with a staged word. */
-function buildRangeContextText(range: Range): string {
-  const root = getContextRoot(range)
-  const { selStart, selEnd } = resolveSelectionOffsets(root, range)
-  const breaks = lineBreaksIn(root)
-  const sentence = buildContextSentence(
-    spaceLineBreaks(sentenceText(root), breaks),
-    selStart + breaks.filter((place) => place <= selStart).length,
-    selEnd + breaks.filter((place) => place < selEnd).length,
-    range.toString().trim(),
-  )
-  return withoutSoftHyphens(sentence)
+function buildRangeContextText(range: Range, selected: string): string {
+  const { text, start, end } = paragraphAround(range)
+  return withoutSoftHyphens(buildContextSentence(text, start, end, selected.trim()))
 }
 
 export function clearSelection(): void {

@@ -3,7 +3,8 @@ import { isBlank } from './blankText'
 import { ownTextFilter } from './ownText'
 import { withoutSoftHyphens } from './softHyphens'
 
-const BLOCKS = new Set(
+/** Elements at whose edges a line ends. */
+export const BLOCKS: ReadonlySet<string> = new Set(
   `address article aside blockquote br caption center dd details div dl dt fieldset figcaption figure
   footer form h1 h2 h3 h4 h5 h6 header hgroup hr li main nav ol p pre section table tbody td tfoot th
   thead tr ul`.split(/\s+/),

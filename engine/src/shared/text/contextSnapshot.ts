@@ -3,7 +3,7 @@ import { clamp } from '../clamp'
 import { isElement } from '../nodeKinds'
 import { isBlank } from './blankText'
 import { collapseSpace } from './collapseSpace'
-import { lineBreaksIn, spaceLineBreaks } from './lineBreaks'
+import { lineBreaksIn, writeLineBreaks } from './lineBreaks'
 import { isMarkSpan } from './markSpan'
 import { withoutSoftHyphens } from './softHyphens'
 import { resolveSelectionOffsets } from './textOffsets'
@@ -65,8 +65,8 @@ export function cutSnapshot(
 
 /** The text of a paragraph as it is read, or its beginning. */
 function textOf(block: Element, end?: number): string {
-  const breaks = lineBreaksIn(block).filter((place) => end === undefined || place <= end)
-  return collapseSnapshotText(spaceLineBreaks(textWithHiddenNoteMarks(block).slice(0, end), breaks))
+  const breaks = lineBreaksIn(block).filter(({ place }) => end === undefined || place <= end)
+  return collapseSnapshotText(writeLineBreaks(textWithHiddenNoteMarks(block).slice(0, end), breaks))
 }
 
 /**

@@ -13,7 +13,7 @@ export function resolveSelectionOffsets(root: Element, range: Range): SelectionO
   return { selStart, selEnd: probe.toString().length }
 }
 
-/** A place between two text nodes counts as the end of the first; nothing beyond the text. */
+/** Begins at its first letter and ends behind its last one; nothing beyond the text. */
 export function rangeFromTextOffsets(root: Element, start: number, end: number): Range | null {
   const doc = root.ownerDocument
   const walker = doc.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION)
@@ -23,7 +23,7 @@ export function rangeFromTextOffsets(root: Element, start: number, end: number):
     const node = walker.currentNode as Text
     const before = length
     length += node.length
-    if (!range && length >= start) {
+    if (!range && length > start) {
       range = doc.createRange()
       range.setStart(node, start - before)
       range.setEnd(node, node.length)

@@ -33,6 +33,12 @@ test.each([
     'A b\n\none, two',
     'one, two',
   ],
+  [
+    'paragraphs that a selection joins, though nothing parts them in the source',
+    `<section id="t"><div>${paragraphs('A.', 'B<i>c</i>')}</div></section>`,
+    'A. Bc',
+    'A. Bc',
+  ],
   ['an inline element without a block', `${paragraphs('1')}<span id="t">a b</span>`, 'a b', 'a b'],
   [
     'an inline element whose words are marked',

@@ -86,6 +86,22 @@ test.each([
   expect(reader.all('onSelectionCleared')).toHaveLength(2)
 })
 
+test.each([
+  ['nothing', ''],
+  ['a line end', '\n'],
+])('paragraphs with %s between their tags are reported apart', async (_, between) => {
+  await pretend('Win32')
+  const paragraphs = ['They met on rare occasions.', 'The road<br/>was long. It rained.']
+  const body = `<div>${paragraphs.map((text) => `<p>${text}</p>`).join(between)}</div>`
+  const reader = await openInFrame(new Blob([buildEpub({ chapters: [{ title: 'One', body }] })]))
+  select(reader, 'occasions', 'was')
+  const { text, contextText, snapshotText, sentenceRect } = await reader.next('onSelectionEnd')
+  expect(text).toBe('occasions.\nThe road was')
+  expect(contextText).toBe('They met on rare occasions.')
+  expect(snapshotText).toContain('They met on rare occasions. The road was long. It rained.')
+  expect(sentenceRect!.bottom * window.innerHeight).toBeLessThan(placeOf(reader, 'road')[1])
+})
+
 test('a mouse that selects in another chapter ends the former selection at once', async () => {
   await pretend('Win32')
   const chapters = ['ferry', 'kettle'].map((word) => ({ title: word, body: `<p>One ${word}.</p>` }))

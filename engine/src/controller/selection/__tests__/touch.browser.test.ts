@@ -164,7 +164,9 @@ test('a handle in the corner of the page selects to its end, not on the next one
   await finger.up()
   await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(3)
   const visible = reader.view().lastLocation!.range!.toString()
-  expect(visible.trimEnd().endsWith(lastSelection(reader).text)).toBe(true)
+  // The book itself has no line ends between its paragraphs.
+  const selected = lastSelection(reader).text.replaceAll('\n', '')
+  expect(visible.trimEnd().endsWith(selected)).toBe(true)
 })
 
 test.each([
