@@ -37,6 +37,7 @@ test.beforeAll(() => loadNodeSqlite())
 async function openImportedDecks(page: Page) {
   await page.goto('/#/decks')
   await button(page, /^导入\s*\d/).click()
+  await button(page, '导入卡包').waitFor()
 }
 
 for (const layout of ['new', 'middle', 'old'] as const) {
