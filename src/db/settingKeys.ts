@@ -70,14 +70,15 @@ export const SETTINGS = {
   hardWordsYesterday: text('hard_word_board_yesterday', 'cardIds'),
   hardWordTipDismissedOn: text('hard_word_tip_dismissed_date', 'replace'),
   /** By day key, what was studied with cards and books that are deleted. */
-  deletedLearnedCards: json('deleted_learned_cards', countsByKey, joinCounts),
+  deletedLearnedCards: json('deleted_learned_cards', countsByKey, 'reviewLog'),
   deletedReviews: json('deleted_reviews', countsByKey, 'reviewLog'),
   deletedReadingTime: json('deleted_reading_time', countsByKey, joinCounts),
-  /** When the deleted reviews were made; former versions only counted them. */
-  deletedReviewTimes: list<number>('deleted_review_times', 'reviewLog'),
   // Kept for each day anew: the day ends the stored key.
   dailySnapshot: text('daily_', joinStudyDays),
   dailySession: text('session_', 'cardIds'),
+  /** When the deleted reviews of the day were made; former versions only counted them. */
+  deletedReviewTimes: list<number>('deleted_review_times_', 'reviewLog'),
+  deletedLearnedTimes: list<number>('deleted_learned_times_', 'reviewLog'),
 
   // Cards
   cardBackSectionOrder: json('card_back_section_order', normalizeSectionOrder, 'replace'),

@@ -1,7 +1,7 @@
 import { DAY_MS } from '../../utils/time/days'
 import { type Book, db, isRetired, type StoredBytes } from '../schema'
 import { getTrashRetentionDays } from '../settings'
-import { keepDeletedStudy } from '../study/deletedStudy'
+import { keepDeletedReading } from '../study/deletedStudy'
 import { deleteStagedWords } from '../words/stagedWordDeletion'
 import { dropBookCaches } from './bookFileEvents'
 import { syncShelfEntry } from './bookShelf'
@@ -75,7 +75,7 @@ export async function purgeBook(id: number): Promise<void> {
   const wordTables = [db.stagedWords, db.wordLinkItems, db.wordNoteItems]
   await db.transaction('rw', [...keyedByBook, ...ofBook, ...wordTables, db.settings], async () => {
     const sessions = await db.readingSessions.where('bookId').equals(id).toArray()
-    await keepDeletedStudy({ readingMs: readingMsByDay(sessions) })
+    await keepDeletedReading(readingMsByDay(sessions))
     await Promise.all(keyedByBook.map((table) => table.delete(id)))
     await Promise.all(ofBook.map((table) => table.where('bookId').equals(id).delete()))
     await deleteStagedWords(await db.stagedWords.where('bookId').equals(id).primaryKeys())

@@ -3,7 +3,7 @@ import { dueTimeAfter, isMasteredRevlog } from '../days'
 import { ARCHIVED_DECK_NAME, ensureArchivedDeck, getDescendantDeckIds } from '../decks/decks'
 import { deleteUnnamedFiles, inImportQueue } from '../packMedia'
 import { type Card, CardQueue, CardType, type Deck, db, type RevlogEntry } from '../schema'
-import { keepDeletedReviewTimes, keepDeletedStudy } from '../study/deletedStudy'
+import { keepDeletedReviews } from '../study/deletedStudy'
 import { ReviewDayCounter } from '../study/reviewDays'
 import { cardIdsOfDecks, packCardKey } from './cards'
 
@@ -108,8 +108,8 @@ async function archiveOrDelete(ids: number[], deletedAlone: boolean): Promise<vo
     })
     await db.revlogs.bulkDelete(staleLogs)
   }
-  await keepDeletedStudy({ reviews: days.countReviews(), learned: days.countLearned() })
-  await keepDeletedReviewTimes(reviewTimes)
+  await keepDeletedReviews('reviews', reviewTimes)
+  await keepDeletedReviews('learned', days.getLearnedTimes())
   if (mastered.length) await archiveCards(mastered, deletedAlone)
   await db.cards.bulkDelete(others)
   await db.stagedWords.where('cardId').anyOf(others).modify({ cardId: null })

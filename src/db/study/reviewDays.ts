@@ -1,7 +1,9 @@
 import { DAY_MS, dateKey } from '../../utils/time/days'
 import { dayRange } from '../days'
 import { type RevlogEntry, SEC_PER_DAY } from '../schema'
-import type { DayCounts } from './deletedStudy'
+
+/** By day key. */
+export type DayCounts = ReadonlyMap<string, number>
 
 /** A record of the review log, or its compact copy, which tells by a number what came from an article. */
 type Review = Pick<RevlogEntry, 'cardId' | 'interval' | 'reviewAt' | 'source'> & {
@@ -20,6 +22,11 @@ export function countReviewDays(reviews: Iterable<Review>): ReviewDayCounter {
   const days = new ReviewDayCounter()
   for (const review of reviews) days.add(review)
   return days
+}
+
+export function countByDay(times: Iterable<number>): DayCounts {
+  const reviews = Array.from(times, (reviewAt) => ({ reviewAt, cardId: 0, interval: 0 }))
+  return countReviewDays(reviews).countReviews()
 }
 
 /** Counts what was studied on each day, leaving out days without any. Reviews may come in any order. */
@@ -44,9 +51,15 @@ export class ReviewDayCounter {
   countLearned(): DayCounts {
     return this.#countEach(({ lastReviews }) => {
       let learned = 0
-      for (const { interval } of lastReviews.values()) if (interval > SEC_PER_DAY) learned++
+      for (const review of lastReviews.values()) if (isLearned(review)) learned++
       return learned
     })
+  }
+
+  /** When the reviews were made that `countLearned` counts. */
+  getLearnedTimes(): number[] {
+    const reviews = [...this.#days.values()].flatMap(({ lastReviews }) => [...lastReviews.values()])
+    return reviews.filter(isLearned).map(({ reviewAt }) => reviewAt)
   }
 
   #countEach(countOf: (day: ReviewDay) => number): DayCounts {
@@ -67,4 +80,8 @@ export class ReviewDayCounter {
     }
     return day
   }
+}
+
+function isLearned({ interval }: Review): boolean {
+  return interval > SEC_PER_DAY
 }

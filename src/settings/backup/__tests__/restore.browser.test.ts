@@ -20,6 +20,7 @@ import {
   ARCHIVED_DECK_NAME,
   type Book,
   CardType,
+  countReviewDays,
   db,
   deleteBook,
   deleteCards,
@@ -35,6 +36,7 @@ import {
   savePackage,
   setSetting,
   storeMedia,
+  sumByDay,
   touchBookOpened,
   trashBook,
 } from '../../../db/database'
@@ -750,6 +752,10 @@ test.each([
   expect(await getDailyStats(1)).toMatchObject([both])
 })
 
+async function dropDeletedTimes(): Promise<void> {
+  await db.settings.filter(({ key }) => /^deleted_\w+_times_/.test(key)).delete()
+}
+
 test.each([
   ['now', true],
   ['in a former version, which kept no times', false],
@@ -781,7 +787,7 @@ test.each([
       return [await db.revlogs.count(), await db.readingSessions.count(), ...deleted]
     }
     expect(await counted()).toEqual([0, 0, [3], [1], [57]])
-    if (!keepsTimes) await db.settings.delete('deleted_review_times')
+    if (!keepsTimes) await dropDeletedTimes()
     const later = await exportFile()
     await restore(file)
     expect(await counted()).toEqual([3, 1, [], [], [7]])
@@ -791,6 +797,46 @@ test.each([
     await wipe()
     await restore(file)
     expect(await counted()).toEqual([3, 1, [], [], [7]])
+  },
+)
+
+/** For the streak: cards that stand in the log, and deleted ones. */
+async function countLearned(): Promise<number[]> {
+  const logs = await db.revlogs.toArray()
+  const { learned } = await getDeletedStudy()
+  return [...sumByDay(countReviewDays(logs).countLearned(), learned).values()]
+}
+
+test.each([
+  ['now', true],
+  ['in a former version, which kept no times', false],
+])(
+  'cards deleted %s stay learned on a day on which the others were studied on both devices',
+  async (_, keepsTimes) => {
+    const deckId = await db.decks.add({
+      name: '生词',
+      description: '',
+      source: 'custom',
+      createdAt: 1,
+    })
+    const cards = [1, 2, 3, 4, 5].map((id) => makeCard({ id, deckId, front: `word ${id}` }))
+    const log = { ease: 3, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
+    const study = (ids: number[], start: number) =>
+      db.revlogs.bulkAdd(ids.map((cardId) => ({ ...log, cardId, reviewAt: start + cardId })))
+    await db.cards.bulkAdd(cards)
+    await study([4, 5], 2000)
+    const file = await exportFile()
+    await db.revlogs.clear()
+    await study([1, 2, 3, 4, 5], 1000)
+    await deleteCards([1, 2, 3])
+    if (!keepsTimes) await dropDeletedTimes()
+    const here = await exportFile()
+    await restore(file)
+    expect(await countLearned()).toEqual([5])
+    await wipe()
+    await restore(file)
+    await restore(here)
+    expect(await countLearned()).toEqual([5])
   },
 )
 

@@ -1,19 +1,26 @@
 import {
+  countByDay,
   countReviewDays,
   type DayCounts,
+  DELETED_STUDY_SETTINGS,
   db,
+  getDeletedReviewTimes,
   getDeletedStudy,
   type NewRecord,
+  parseDeletedReviewTimes,
+  type ReviewDayCounter,
   type RevlogEntry,
   readingMsByDay,
-  readSetting,
+  replaceDeletedReviews,
   type SettingEntry,
   subtractByDay,
   sumByDay,
-  writeSetting,
 } from '../../../db/database'
 import { SETTINGS } from '../../../db/settingKeys'
+import type { JoinedLog } from './restoreCards'
 import type { IdMap } from './restoreSteps'
+
+type Log = NewRecord<RevlogEntry>[]
 
 /** Reviews whose cards are deleted. */
 interface DeletedReviews {
@@ -22,79 +29,79 @@ interface DeletedReviews {
   times: ReadonlySet<number>
 }
 
+const COUNTS = {
+  reviews: (days: ReviewDayCounter) => days.countReviews(),
+  learned: (days: ReviewDayCounter) => days.countLearned(),
+}
+
 /**
  * Joins what both devices know of reviews whose cards are deleted. By its time, one that came back or
- * that both have deleted counts once; of those without a time, any that is in the log may be one.
+ * that both have deleted counts once; of those without a time, any that came into the log may be one.
  */
 export async function restoreDeletedReviews(
   settings: SettingEntry[],
-  added: NewRecord<RevlogEntry>[],
+  { stored, added }: JoinedLog,
   cardIds: IdMap,
 ): Promise<void> {
-  const textOf = (key: string) => settings.find((row) => row.key === key)?.value ?? ''
-  const { deletedReviews, deletedReviewTimes } = SETTINGS
-  const ours: DeletedReviews = {
-    counts: (await getDeletedStudy()).reviews,
-    times: new Set(await readSetting(deletedReviewTimes)),
-  }
-  const theirs: DeletedReviews = {
-    counts: new Map(Object.entries(deletedReviews.parse(textOf(deletedReviews.key)) ?? {})),
-    times: new Set(deletedReviewTimes.parse(textOf(deletedReviewTimes.key))),
-  }
-  if (ours.counts.size + theirs.counts.size === 0) return
-
-  const log = await db.revlogs.toArray()
-  const knownCards = new Set(cardIds.values())
-  const deletedThere = log.filter(({ cardId }) => !knownCards.has(cardId))
-  const undated = withoutTimes(ours, added)
-  for (const [day, count] of withoutTimes(theirs, deletedThere)) {
-    undated.set(day, Math.max(undated.get(day) ?? 0, count))
-  }
+  const log = [...stored, ...added]
   const present = new Set(log.map(({ reviewAt }) => reviewAt))
-  const times = [...new Set([...ours.times, ...theirs.times])].filter((time) => !present.has(time))
-  await writeSetting(deletedReviews, Object.fromEntries(sumByDay(countTimes(times), undated)))
-  await writeSetting(deletedReviewTimes, times)
+  const knownCards = new Set(cardIds.values())
+  const logThere = log.filter(({ cardId }) => knownCards.has(cardId))
+  const deletedHere = await getDeletedStudy()
+  for (const kind of ['reviews', 'learned'] as const) {
+    const { key, parse } = DELETED_STUDY_SETTINGS[kind]
+    const ours = {
+      counts: deletedHere[kind],
+      times: new Set(await getDeletedReviewTimes(kind)),
+    }
+    const countsThere = parse(settings.find((row) => row.key === key)?.value ?? '') ?? {}
+    const theirs = {
+      counts: new Map(Object.entries(countsThere)),
+      times: new Set(parseDeletedReviewTimes(kind, settings)),
+    }
+    if (ours.counts.size + theirs.counts.size === 0) continue
+    const undated = countUndated(ours, stored, log, COUNTS[kind])
+    for (const [day, count] of countUndated(theirs, logThere, log, COUNTS[kind])) {
+      undated.set(day, Math.max(undated.get(day) ?? 0, count))
+    }
+    const times = [...new Set([...ours.times, ...theirs.times])].filter(
+      (time) => !present.has(time),
+    )
+    await replaceDeletedReviews(kind, sumByDay(countByDay(times), undated), times)
+  }
 }
 
-/** What is left of the counts without the known times and without other reviews that are still there. */
-function withoutTimes({ counts, times }: DeletedReviews, present: NewRecord<RevlogEntry>[]) {
-  const others = present.filter(({ reviewAt }) => !times.has(reviewAt))
-  const undated = subtractByDay(counts, countTimes(times))
-  return subtractByDay(undated, countReviewDays(others).countReviews())
-}
-
-function countTimes(times: Iterable<number>): DayCounts {
-  const reviews = Array.from(times, (reviewAt) => ({ reviewAt, cardId: 0, interval: 0 }))
-  return countReviewDays(reviews).countReviews()
+/** What is left of the counts without the known times and without all else that came into the log. */
+function countUndated(
+  { counts, times }: DeletedReviews,
+  formerLog: Log,
+  log: Log,
+  countEach: (days: ReviewDayCounter) => DayCounts,
+): Map<string, number> {
+  const undated = subtractByDay(counts, countByDay(times))
+  if (undated.size === 0) return undated
+  const countOthers = (reviews: Log) =>
+    countEach(countReviewDays(reviews.filter(({ reviewAt }) => !times.has(reviewAt))))
+  return subtractByDay(undated, subtractByDay(countOthers(log), countOthers(formerLog)))
 }
 
 /**
- * A backup sums up what was learned with deleted cards and read in deleted books. Those that were
- * deleted on the other device alone still have their records here and would count twice, so the sums
- * lose what belongs to cards and books that the backup lacks.
+ * A backup sums up what was read in deleted books. Those that were deleted on the other device alone
+ * still have their records here and would count twice, so the sum loses what belongs to books that the
+ * backup lacks.
  */
-export async function withoutStudyStillHere(
+export async function withoutReadingStillHere(
   rows: SettingEntry[],
-  cardIds: IdMap,
   bookIds: IdMap,
 ): Promise<SettingEntry[]> {
-  const { deletedLearnedCards, deletedReadingTime } = SETTINGS
-  const keys = [deletedLearnedCards.key, deletedReadingTime.key]
-  if (!rows.some(({ key }) => keys.includes(key))) return rows
-
-  const [knownCards, knownBooks] = [new Set(cardIds.values()), new Set(bookIds.values())]
-  const reviews = await db.revlogs.filter(({ cardId }) => !knownCards.has(cardId)).toArray()
-  const sessions = await db.readingSessions
-    .filter(({ bookId }) => !knownBooks.has(bookId))
-    .toArray()
-  const stillHere = new Map([
-    [deletedLearnedCards.key, countReviewDays(reviews).countLearned()],
-    [deletedReadingTime.key, readingMsByDay(sessions)],
-  ])
+  const { key, parse } = SETTINGS.deletedReadingTime
+  if (!rows.some((row) => row.key === key)) return rows
+  const knownBooks = new Set(bookIds.values())
+  const sessions = await db.readingSessions.toArray()
+  const stillHere = readingMsByDay(sessions.filter(({ bookId }) => !knownBooks.has(bookId)))
   return rows.map((row) => {
-    const counts = stillHere.get(row.key)
-    if (!counts) return row
-    const theirs = new Map(Object.entries(deletedLearnedCards.parse(row.value) ?? {}))
-    return { ...row, value: JSON.stringify(Object.fromEntries(subtractByDay(theirs, counts))) }
+    if (row.key !== key) return row
+    const theirs = new Map(Object.entries(parse(row.value) ?? {}))
+    return { key, value: JSON.stringify(Object.fromEntries(subtractByDay(theirs, stillHere))) }
   })
 }

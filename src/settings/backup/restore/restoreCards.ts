@@ -2,9 +2,7 @@ import { expireCardCopy } from '../../../db/copy/copyDatabase'
 import {
   ARCHIVED_DECK_NAME,
   type Card,
-  countReviewDays,
   db,
-  dropDeletedStudy,
   type NewRecord,
   packCardKey,
   type RevlogEntry,
@@ -131,30 +129,36 @@ export async function restoreCards(
   }
 }
 
-/** Adds the reviews that the device lacks and resolves with them. */
+/** The review log as it was before the restore, and what the restore has added. */
+export interface JoinedLog {
+  stored: RevlogEntry[]
+  added: NewRecord<RevlogEntry>[]
+}
+
+/** Adds the reviews that the device lacks. */
 export async function restoreReviews(
   entries: BackupRevlogEntry[],
   { byGuid, byOldId, byDeckName }: CardIndex,
   report: ReportStep,
-): Promise<NewRecord<RevlogEntry>[]> {
+): Promise<JoinedLog> {
   const keyOf = ({ cardId, reviewAt, ease }: NewRecord<RevlogEntry>) =>
     `${cardId}:${reviewAt}:${ease}`
-  const present = new Set((await db.revlogs.toArray()).map(keyOf))
-  const missing = entries.flatMap((entry) => {
+  const stored = await db.revlogs.toArray()
+  const present = new Set(stored.map(keyOf))
+  const added = entries.flatMap((entry) => {
     const { cardGuid, cardOldId = Number.NaN, cardKey = '' } = entry
     const cardId = byOldId.get(cardOldId) ?? byGuid.get(cardGuid) ?? byDeckName.get(cardKey)
     if (cardId === undefined) return []
     const log = { cardId, ...pickFields(entry, REVLOG_FIELDS) }
     return present.has(keyOf(log)) ? [] : [log]
   })
-  await addInChunks(db.revlogs, missing, (done) =>
+  await addInChunks(db.revlogs, added, (done) =>
     report(
-      85 + Math.round((5 * done) / missing.length),
-      `恢复复习记录 ${formatProgress(done, missing.length)}`,
+      85 + Math.round((5 * done) / added.length),
+      `恢复复习记录 ${formatProgress(done, added.length)}`,
     ),
   )
-  await dropDeletedStudy({ learned: countReviewDays(missing).countLearned() })
-  return missing
+  return { stored, added }
 }
 
 function indexCards(cards: Card[], decks: DeckIndex): CardIndex {

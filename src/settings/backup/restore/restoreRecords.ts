@@ -3,7 +3,7 @@ import { expireReadPageCopy } from '../../../db/copy/copyDatabase'
 import {
   type DailyArticle,
   db,
-  dropDeletedStudy,
+  dropDeletedReading,
   isSentenceAlone,
   type NewRecord,
   normalizeSentence,
@@ -51,7 +51,7 @@ export async function restoreReading(state: BackupState, bookIds: IdMap): Promis
   await merge(db.readingExposureUnits, state.readingExposureUnits, ['unitKey'], 'visibleAt')
   await merge(db.readingHourly, state.readingHourly, ['dateKey', 'hour'], 'totalMs')
   const added = await merge(db.readingSessions, state.readingSessions, ['dateKey'], 'totalMs')
-  await dropDeletedStudy({ readingMs: readingMsByDay(added) })
+  await dropDeletedReading(readingMsByDay(added))
   await addUpReadingHours()
 }
 

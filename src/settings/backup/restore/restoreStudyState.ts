@@ -1,6 +1,6 @@
 import { DICTIONARY_BOOK_ID, db, reindexNewCardOrder } from '../../../db/database'
 import { type BackupState, STORED_TABLES } from '../backupFormat'
-import { restoreDeletedReviews, withoutStudyStillHere } from './deletedStudyOfBackup'
+import { restoreDeletedReviews, withoutReadingStillHere } from './deletedStudyOfBackup'
 import { mergeDeckTree, removeEmptiedDecks } from './mergeDeckTree'
 import { type PackCards, restoreCards, restoreReviews } from './restoreCards'
 import { restoreArticles, restoreReading, restoreVocabulary, restoreWords } from './restoreRecords'
@@ -50,8 +50,8 @@ async function restoreStudyState(
   await removeEmptiedDecks(decks, state.decks, state.cardSchedule)
 
   report(85, '恢复复习记录…')
-  const addedReviews = await restoreReviews(state.revlogs, index, report)
-  await restoreDeletedReviews(state.settings, addedReviews, index.byOldId)
+  const log = await restoreReviews(state.revlogs, index, report)
+  await restoreDeletedReviews(state.settings, log, index.byOldId)
 
   report(90, '恢复阅读进度…')
   const bookIds = translateBookIds(state.bookIdMap, bookIdsByEntry)
@@ -59,8 +59,8 @@ async function restoreStudyState(
 
   report(92, '恢复设置…')
   if (counts.insertedCards > 0) await reindexNewCardOrder()
-  // After the reviews and the reading, which leave the device's sums of what was deleted.
-  const settings = await withoutStudyStillHere(state.settings, index.byOldId, bookIds)
+  // After the reading, which leaves the device's sum of what was deleted.
+  const settings = await withoutReadingStillHere(state.settings, bookIds)
   await restoreSettings(settings, { decks: deckIds, books: bookIds, hadCards })
 
   report(95, '恢复页面缓存…')
@@ -70,7 +70,7 @@ async function restoreStudyState(
   await restoreWords(state, bookIds, index)
   await restoreVocabulary(state)
   await restoreArticles(state, bookIds, index.byOldId)
-  return { ...counts, addedDecks: decks.addedIds.size, insertedRevlogs: addedReviews.length }
+  return { ...counts, addedDecks: decks.addedIds.size, insertedRevlogs: log.added.length }
 }
 
 function translateBookIds(
