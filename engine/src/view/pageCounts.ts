@@ -8,6 +8,8 @@ import { bookPages, type ChapterPages, estimatePages, expectPages } from './page
 import type { LayoutCounts, PageLayout, Reading, Typesetting } from './reading'
 
 const SLICE_MS = 8
+/** In letters; so much text below a picture is on the same page. */
+const LONGEST_CAPTION = 200
 const RESTORE_WAIT_MS = 2000
 /** Bars of the system come and go, and take at most so much of the page's height. */
 const SYSTEM_BARS_SHARE = 0.15
@@ -42,7 +44,9 @@ async function restorePageCounts(reading: Reading): Promise<void> {
     reading.pageCountCache = cache
     const record = await readPageCounts(cache, cacheId(reading))
     if (!record) return
-    if (record.estimate?.fractions.length === book.sections.length + 1) {
+    // Earlier versions took a picture on a page of its own for several.
+    const isUsable = record.estimate?.plates !== undefined
+    if (isUsable && record.estimate?.fractions.length === book.sections.length + 1) {
       pageNumbers.estimate ??= record.estimate
     }
     const visited = Object.entries(record.sectionPageMap)
@@ -140,17 +144,20 @@ async function countImages(reading: Reading): Promise<void> {
   const { book, pageNumbers, view } = reading
   try {
     const counts: number[] = []
+    const plates: number[] = []
     let sliceEnd = 0
-    for (const section of book.sections) {
+    for (const [index, section] of book.sections.entries()) {
       // In short slices between other work: all at once would choke a phone.
       if (performance.now() >= sliceEnd) {
         await idle()
         sliceEnd = performance.now() + SLICE_MS
       }
       if (reading.closed) return
-      counts.push(await imagesIn(section))
+      const doc = await documentOf(section)
+      counts.push(doc?.querySelectorAll('img').length ?? 0)
+      if (doc && section.linear !== 'no' && isPlate(doc)) plates.push(index)
     }
-    const estimate = estimatePages(book.sections, counts)
+    const estimate = estimatePages(book.sections, counts, plates)
     if (!estimate || reading.closed) return
     pageNumbers.estimate = estimate
     if (!reading.lastLocation) return
@@ -162,14 +169,19 @@ async function countImages(reading: Reading): Promise<void> {
   }
 }
 
-async function imagesIn(section: EngineSection): Promise<number> {
-  if (!section.createDocument) return 0
+async function documentOf(section: EngineSection): Promise<Document | undefined> {
   try {
-    return (await section.createDocument()).querySelectorAll('img').length
+    return await section.createDocument?.()
   } catch (error) {
     console.warn('[PageCount] Failed to count images for section:', section.id, error)
-    return 0
+    return undefined
   }
+}
+
+/** A section that holds one picture, at most with its caption. */
+function isPlate({ body }: Document): boolean {
+  if (body?.querySelectorAll('img, svg').length !== 1) return false
+  return body.textContent.trim().length <= LONGEST_CAPTION
 }
 
 /** A lost record costs only better page numbers the next time. */

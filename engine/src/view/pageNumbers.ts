@@ -31,6 +31,8 @@ export interface PageEstimate {
   /** Where each section starts in the book, as in the section progress. */
   fractions: number[]
   total: number
+  /** Indexes of the sections that hold a picture alone: a page each, however the text is set. */
+  plates?: number[]
 }
 
 export interface ChapterPages {
@@ -42,15 +44,18 @@ export interface ChapterPages {
 export function estimatePages(
   sections: EngineSection[],
   imageCounts: number[],
+  plates: number[] = [],
 ): PageEstimate | undefined {
-  return estimateFrom(
+  const estimate = estimateFrom(
     sections.map(({ linear, size }, index) => {
       if (linear === 'no' || !size) return 0
+      if (plates.includes(index)) return 1
       const images = imageCounts[index] ?? 0
       const textPages = Math.round((size - images * BYTES_PER_IMAGE) / BYTES_PER_PAGE)
       return Math.max(1, textPages) + images
     }),
   )
+  return estimate && { ...estimate, plates }
 }
 
 /** Pages of a text by its bytes; width and height are those of a page, all lengths in pixels. */
@@ -88,11 +93,13 @@ export function bookPages(
 
   const share = (section: number) => (fractions[section + 1] ?? 1) - (fractions[section] ?? 0)
   if (measured) numbers.visited.set(index, chapter.total)
+  const plates = new Set(numbers.estimate?.plates)
   const wholeBook = totalByDensity(numbers, share)
   const pagesUpTo = (end: number) => {
     let pages = 0
     for (let section = 0; section < end; section++) {
-      pages += numbers.visited.get(section) ?? Math.round(wholeBook * share(section))
+      const unseen = plates.has(section) ? 1 : Math.round(wholeBook * share(section))
+      pages += numbers.visited.get(section) ?? unseen
     }
     return pages
   }
@@ -103,15 +110,17 @@ export function bookPages(
 }
 
 /**
- * How many pages the whole book has, by the chapters that have been displayed and by its size. The first
- * chapters alone would mislead: prefaces and lists are set in another way than the story.
+ * How many pages the whole book would have if all of it was text, by the chapters that have been
+ * displayed and by its size. The first chapters alone would mislead: prefaces and lists are set in
+ * another way than the story.
  */
 function totalByDensity(
   { visited, expected, estimate, total }: PageNumbers,
   share: (section: number) => number,
 ): number {
-  let shares = expected ? SIZE_WEIGHT : 0
-  let pages = (expected ?? 0) * shares
+  const ofPlates = (estimate?.plates ?? []).reduce((sum, section) => sum + share(section), 0)
+  let shares = expected ? SIZE_WEIGHT * (1 - ofPlates) : 0
+  let pages = (expected ?? 0) * SIZE_WEIGHT
   for (const [section, count] of visited) {
     if (count < MIN_TELLING_PAGES || share(section) <= 0) continue
     pages += count

@@ -17,7 +17,8 @@ test('unread sections are as dense as those that were displayed', () => {
   expect(report(numbers, 1, 3, 10)).toEqual({ current: 13, total: 40 })
 
   numbers.estimate = estimatePages(sections, [0, 0, 0, 2])
-  expect(numbers.estimate).toEqual({ fractions: [0, 10 / 35, 20 / 35, 20 / 35, 1], total: 35 })
+  const fractions = [0, 10 / 35, 20 / 35, 20 / 35, 1]
+  expect(numbers.estimate).toEqual({ fractions, total: 35, plates: [] })
   expect(report(numbers, 1, 10, 10)).toEqual({ current: 20, total: 35 })
   expect(report(numbers, 3, 1, 20)).toEqual({ current: 21, total: 40 })
   expect(report(numbers, 3, 20, 20)).toEqual({ current: 40, total: 40 })

@@ -125,6 +125,15 @@ test('the note behind a reference is shown by itself, and the book stays where i
   expect(place(view)).toMatchObject({ section: { current: 0 }, bookCurrentPage: 1 })
 })
 
+test('pictures with a chapter of their own count as one page each', async () => {
+  const text = `<p>${CHAPTERS[0]!.paragraphs.join('</p><p>')}</p>`
+  const picture = '<p><img src="../a.png" alt=""/></p><p><a href="chapter-1.xhtml">back</a></p>'
+  const chapters = [text, ...Array(30).fill(picture)].map((body) => ({ body }))
+  const view = await open(await openEpub({ identifier: 'plates', chapters }), 'paginated')
+  const { total } = place(view).chapterLocation
+  await expect.poll(() => place(view).bookTotalPages).toBe(total + 30)
+})
+
 test('pages of a fixed size are turned, found again and tapped where they are shown', async () => {
   const book = await openEpub({
     page: { width: 780, height: 1000 },
