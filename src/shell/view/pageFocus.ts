@@ -13,8 +13,9 @@ interface ControlMark {
 const CONTROLS = 'a[href], button, input, textarea'
 const PAGE = '.routed-screen, [data-tab-page]'
 const PAGE_IN_VIEW = '.routed-screen, [data-tab-page][aria-hidden=false]'
-/** A page may wait that long for its rows; later the focus would jump unexpectedly. */
+/** A page may wait that long for its rows, unless the user goes on before. */
 const WAIT_MS = 5000
+const USER_STEPS = ['pointerdown', 'wheel', 'keydown']
 
 /**
  * Tells of each new page by moving the focus to its heading; on the way back, to the control that led
@@ -56,12 +57,14 @@ function focusPage(content: HTMLElement, mark: ControlMark | undefined): () => v
   const observer = new MutationObserver(move)
   const timer = setTimeout(stop, WAIT_MS)
   observer.observe(content, { childList: true, subtree: true, attributeFilter: ['style'] })
+  for (const type of USER_STEPS) window.addEventListener(type, stop)
   move()
   return stop
 
   function stop() {
     observer.disconnect()
     clearTimeout(timer)
+    for (const type of USER_STEPS) window.removeEventListener(type, stop)
   }
   function move() {
     // A page may lie above a tab page that stays in view.
@@ -72,7 +75,8 @@ function focusPage(content: HTMLElement, mark: ControlMark | undefined): () => v
     const heading = page?.querySelector('h1')
     if (heading && active !== heading) moveFocusTo(heading)
     const control = page && mark && findControl(page, mark)
-    control?.focus()
+    // A tab page is still scrolled as it was left; another one begins at its top.
+    control?.focus({ preventScroll: page?.hasAttribute('data-tab-page') })
     if (document.activeElement === (mark ? control : heading)) stop()
   }
 }
