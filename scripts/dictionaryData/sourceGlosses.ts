@@ -24,8 +24,8 @@ const INFLECTION_NOTE =
   /过去式|过去分词|现在分词|第三人称单数|比较级|最高级|复数|所有格|现在式第三人称/
 export const COARSE_SENSE = /粗俗|粗鄙|下流|忌>|侮辱|性交|阴茎|阴道|女阴|杂种|黑鬼|先天愚型|拉屎/
 export const DATED_SENSE = /[<（](?:古|旧|废|罕|诗|方|俚)/
-/** An English word says nothing as a sense, as in "姐妹（等于sister）". */
-const SYNONYM = /（等于[^）]*）|^等于[a-z -]+$/gi
+/** An English word says nothing as a sense, as in "姐妹（等于sister）" and "促进（advantage的三单形式）". */
+const SYNONYM = /（等于[^）]*）|（[a-z' -]+的?[^）]{0,3}(?:变形|形式)）|^等于[a-z -]+$/gi
 const POS_TOKEN =
   /^(vt|vi|v|n|adj|a|adv|ad|prep|pron|num|conj|interj|int|det|abbr|aux|art|pl|vbl)\.(?:\s*(?:&|,|\/)\s*[a-z]+\.)?\s*/i
 const POS_NAMES: Record<string, string> = { a: 'adj', ad: 'adv', interj: 'int', vbl: 'v', pl: 'n' }

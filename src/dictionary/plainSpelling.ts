@@ -11,7 +11,11 @@ const BEGINNING =
  */
 export function plainSpelling(word: string, sentence: string): string {
   const isHeadline = !/\p{Ll}/u.test(sentence) && /\p{L}\P{L}+\p{L}/u.test(sentence)
-  if (isHeadline) return WORDS_IN_HEADLINES.has(word) ? word.toLowerCase() : word
+  if (isHeadline) {
+    // No sentence begins with "us".
+    const isCountry = word === 'US' && /^\P{L}*US\b/u.test(sentence)
+    return WORDS_IN_HEADLINES.has(word) && !isCountry ? word.toLowerCase() : word
+  }
   const at = sentence.indexOf(word)
   const isFirst = at >= 0 && /(?:^|[.!?…:]\P{L}*\s|["“‘'(—])\P{L}*$/u.test(sentence.slice(0, at))
   return isFirst && BEGINNING.test(sentence.slice(at)) ? word.toLowerCase() : word

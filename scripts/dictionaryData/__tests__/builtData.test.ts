@@ -72,6 +72,9 @@ test.each([
   ['turkey', 'turkey', 'n. 火鸡'],
   ['Miss', 'Miss', 'n. 小姐', 'v. 错过'],
   ['Germans', 'German', 'n. 德国人'],
+  ['Poles', 'Poles', 'n. 波兰人'],
+  ['poles', 'pole', 'n. 杆子'],
+  ['Wales', 'Wales', 'n. 威尔士'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
   const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)

@@ -4,6 +4,7 @@ import { plainSpelling } from '../plainSpelling'
 test.each([
   ['US', 'He moved to the US.', 'US'],
   ['US', 'HE TOLD US', 'us'],
+  ['US', '“US TROOPS LEAVE”', 'US'],
   ['WHO', 'WHO STOLE THE TARTS?', 'who'],
   ['NATO', 'NATO MEETS IN PARIS', 'NATO'],
   ['US', 'US', 'US'],

@@ -161,10 +161,12 @@ export function ownEntries(
   const capitalized = capitalize(form)
   const inCapitals = form.toUpperCase()
   if (/^\p{Lu}{2}/u.test(written)) return entriesUnder(queries, [inCapitals, capitalized, form])
-  const keys = /^\p{Lu}/u.test(written) ? [capitalized, form] : [form, capitalized]
-  // Whoever types "gps" means GPS, but "ups and downs" have nothing to do with UPS.
+  // Whoever types "gps" means GPS, but "ups" have nothing to do with UPS, nor "tent poles" with Poles.
   const isPlural = form.endsWith('s') && queries.rankOf(form.slice(0, -1)) < NO_RANK
-  return entriesUnder(queries, isPlural ? keys : [...keys, inCapitals])
+  if (/^\p{Lu}/u.test(written)) {
+    return entriesUnder(queries, [capitalized, form, ...(isPlural ? [] : [inCapitals])])
+  }
+  return entriesUnder(queries, isPlural ? [form] : [form, capitalized, inCapitals])
 }
 
 function entriesUnder(queries: DictionaryQueries, keys: string[]): DictHeadwordEntry[] {
