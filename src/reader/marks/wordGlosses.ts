@@ -1,6 +1,11 @@
 import type { GlossEntry } from '../../../engine/src/protocol'
 import { idle } from '../../../engine/src/shared/idle'
-import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
+import {
+  type DictLookupResult,
+  ensureDictReady,
+  isDictReady,
+  lookupWord,
+} from '../../dictionary/dictionaryClient'
 import { stripLeadingTags } from '../../dictionary/glossLines'
 import { wordMeaning } from '../../dictionary/wordMeaning'
 
@@ -37,9 +42,19 @@ async function glossForWord(word: string): Promise<string> {
   if (known !== undefined) return known
   const found = await lookupWord(word)
   if (found.failed) throw new Error('The dictionary did not answer')
-  const gloss = shortGlossOf(wordMeaning(word, found)?.groups[0]?.definitions[0] ?? '')
+  const gloss = isToldByCapital(word, found)
+    ? ''
+    : shortGlossOf(wordMeaning(word, found)?.groups[0]?.definitions[0] ?? '')
   glosses.set(word, gloss)
   return gloss
+}
+
+/** The page asks once for "Polish" and "polish", and 擦亮 above a Polish guest misleads. */
+function isToldByCapital(word: string, { allEntries }: DictLookupResult): boolean {
+  const spellings = allEntries.filter(
+    ({ headword }) => headword.toLowerCase() === word && /\p{Ll}$/u.test(headword),
+  )
+  return spellings.length > 1
 }
 
 /** The first sense of a gloss text, short enough to stand above its word. */

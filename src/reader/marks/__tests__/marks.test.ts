@@ -72,6 +72,15 @@ test('a gloss is asked for again after a failure, but not after a miss', async (
   expect(lookupWord).toHaveBeenCalledTimes(2)
 })
 
+test('no gloss stands above a word that only its capital tells from another', async () => {
+  const allEntries = [
+    { headword: 'polish', entry: { t: 'v. 擦亮' } },
+    { headword: 'Polish', entry: { t: 'adj. 波兰的' } },
+  ]
+  vi.mocked(lookupWord).mockResolvedValue({ primary: null, allEntries, pronByHeadword: {} })
+  expect(await fetchWordGlosses(['polish'])).toEqual([{ word: 'polish', gloss: '' }])
+})
+
 test.each([
   ['\nn. ①灯笼；提灯\nv. 照亮', '灯笼'],
   ['a. 忧郁的（尤指长期的情绪）', '忧郁的'],
