@@ -1,6 +1,5 @@
 import { UNKNOWN_AUTHOR } from '../../db/books/bookFiles'
-import { saveEpub } from '../../db/database'
-import { createSerialQueue } from '../../utils/async'
+import { inBookQueue, saveEpub } from '../../db/database'
 import { triggerBookAnalysis } from '../../vocab/bookAnalysis'
 import { PLAIN_TEXT_TYPE } from '../textBook'
 import {
@@ -17,16 +16,14 @@ import { isSettledElsewhere } from './storedOcrJobs'
 
 export const OCR_FAILED_TEXT = '识别失败，请重试'
 
-/** One at a time: overlapping polls must take a result once, and two PDFs of one title must meet. */
-const enqueue = createSerialQueue()
-
 /** Makes the book of a finished job, or leaves the decision to the user when its title is taken. */
 export function finishOcrJob(
   key: string,
   text = '',
   incompletePages: number[] = [],
 ): Promise<void> {
-  return enqueue(async () => {
+  // Overlapping polls must take a result once, and two PDFs of one title must meet.
+  return inBookQueue(async () => {
     const task = findOcrTask(key)
     if (!isOcrTaskLive(task)) return
     if (isSettledElsewhere(task.jobId))
@@ -49,7 +46,7 @@ export function finishOcrJob(
 
 /** Saves a waiting text under another title, or drops it. After a failure it goes on waiting. */
 export function resolveOcrRename(key: string, accept: boolean): Promise<void> {
-  return enqueue(async () => {
+  return inBookQueue(async () => {
     const task = findOcrTask(key)
     if (task?.status !== 'rename-pending') return
     const { title, txtText = '', incompletePages = [] } = task

@@ -1,10 +1,17 @@
 import type { Table } from 'dexie'
+import { createQueueOfAllTabs } from '../../utils/async'
 import { TXT_RULE_VERSION } from '../../utils/txt/ruleVersion'
 import { type Book, bookFormatOf, db, shelfBookOf } from '../schema'
 import { copyStoredBytes } from '../storedBytes'
 
 export type BookImportMetadata = Pick<Book, 'title' | 'author' | 'coverUrl'> &
   Partial<Pick<Book, 'coverThumbnail' | 'format' | 'encoding'>>
+
+/**
+ * Runs what adds books unless they are there: imports, texts of PDFs and restores. Side by side, the
+ * same book could pass the duplicate check twice.
+ */
+export const inBookQueue = createQueueOfAllTabs('book imports')
 
 /** Stores an imported book with its place on the shelf. */
 export async function saveEpub(file: File, meta: BookImportMetadata): Promise<number> {

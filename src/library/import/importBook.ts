@@ -5,12 +5,12 @@ import {
   type BookImportMetadata,
   db,
   findBookByTitleAuthor,
+  inBookQueue,
   isRetired,
   isTrashed,
   restoreBook,
   saveEpub,
 } from '../../db/database'
-import { createQueueOfAllTabs } from '../../utils/async'
 import { readBookImportMetadata } from './epubImport'
 import { type Rereading, rereadText } from './rereadText'
 
@@ -29,12 +29,6 @@ interface ImportOptions {
   /** Changes what was read from the file, before duplicates are looked for. */
   amend?: (metadata: BookImportMetadata) => BookImportMetadata | Promise<BookImportMetadata>
 }
-
-/**
- * Runs what adds books unless they are there: imports and restores. Side by side, the same book could
- * pass the duplicate check twice.
- */
-export const inBookQueue = createQueueOfAllTabs('book imports')
 
 /** The one way into the library: reads a book file and stores it unless it is there already. */
 export function importBook(

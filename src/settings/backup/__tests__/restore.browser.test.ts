@@ -21,6 +21,7 @@ import {
   type Book,
   CardType,
   countReviewDays,
+  createWordbook,
   db,
   deleteBook,
   deleteCards,
@@ -762,12 +763,7 @@ test.each([
 ])(
   'what was studied with a card or book deleted %s counts once when it comes back',
   async (_, keepsTimes) => {
-    const deckId = await db.decks.add({
-      name: '生词',
-      description: '',
-      source: 'custom',
-      createdAt: 1,
-    })
+    const { id: deckId } = await createWordbook('生词')
     const cardId = await db.cards.add(makeCard({ id: 1, deckId, front: 'wind' }))
     const log = { cardId, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
     await db.revlogs.bulkAdd([3, 3, 0].map((ease, i) => ({ ...log, ease, reviewAt: 1000 + i })))
@@ -813,12 +809,7 @@ test.each([
 ])(
   'cards deleted %s stay learned on a day on which the others were studied on both devices',
   async (_, keepsTimes) => {
-    const deckId = await db.decks.add({
-      name: '生词',
-      description: '',
-      source: 'custom',
-      createdAt: 1,
-    })
+    const { id: deckId } = await createWordbook('生词')
     const cards = [1, 2, 3, 4, 5].map((id) => makeCard({ id, deckId, front: `word ${id}` }))
     const log = { ease: 3, interval: 3 * SEC_PER_DAY, lastInterval: 0, easeFactor: 2 }
     const study = (ids: number[], start: number) =>

@@ -2,6 +2,7 @@ import {
   type Card,
   db,
   deleteUnnamedFiles,
+  inBookQueue,
   inImportQueue,
   packCardKey,
   rebuildBookShelf,
@@ -9,7 +10,6 @@ import {
 } from '../../../db/database'
 import { announceBackupRestored } from '../../../db/restoreEvent'
 import { readPackCards } from '../../../decks/pack/importApkg'
-import { inBookQueue } from '../../../library/import/importBook'
 import { rereadText } from '../../../library/import/rereadText'
 import { errorMessage } from '../../../utils/errorMessage'
 import { dropCoverageCache } from '../../../vocab/coverage/coverageCache'
