@@ -1,19 +1,11 @@
 import { Spinner } from '../../ui/controls/Progress'
 import { Icon } from '../../ui/icons/Icon'
-import { type OcrTask, type OcrTaskStatus, SIGN_IN_TO_GO_ON, waitsForSignIn } from './ocrState'
+import { isOcrTaskActive, type OcrTask, SIGN_IN_TO_GO_ON, waitsForSignIn } from './ocrState'
 import './ocrViews.css'
-
-const OCR_ACTIVE_STATUSES: OcrTaskStatus[] = [
-  'preparing',
-  'confirming',
-  'queued',
-  'recognizing',
-  'rename-pending',
-]
 
 /** One line about the imports that are under way, else about those that failed. */
 export function OcrStatusBar({ tasks, onClick }: { tasks: OcrTask[]; onClick: () => void }) {
-  const active = tasks.filter(({ status }) => OCR_ACTIVE_STATUSES.includes(status))
+  const active = tasks.filter(isOcrTaskActive)
   const failed = tasks.filter(({ status }) => status === 'failed')
   if (active.length === 0 && failed.length === 0) return null
   const isBusy = !active.every(waitsForSignIn)

@@ -15,6 +15,7 @@ import {
   cancelOcrTask,
   failOcrTask,
   findOcrTask,
+  isOcrTaskActive,
   isOcrTaskLive,
   isOfAnotherAccount,
   newOcrId,
@@ -44,9 +45,9 @@ export async function startPdfOcrImport(file: File, { skipConfirm = false } = {}
   patchOcrTask(key, { file })
   try {
     const sha256 = await sha256Hex(await file.arrayBuffer())
-    patchOcrTask(key, { sha256 })
-    if (ocrImportState.get().tasks.some((task) => task.sha256 === sha256 && isUnderWay(task)))
+    if (isUnderWay(sha256))
       return patchOcrTask(key, { status: 'duplicate', error: OCR_DUPLICATE_TEXT, file: undefined })
+    patchOcrTask(key, { sha256 })
 
     const ownTitle = titleFromFileName(file.name)
     const title = await findFreeTitle(ownTitle)
@@ -108,8 +109,12 @@ function addTask(fileName: string): string {
 }
 
 /** Whether the same PDF would be recognised a second time for the user. */
-function isUnderWay(task: OcrTask): boolean {
-  return (task.status === 'confirming' || isOcrTaskLive(task)) && !isOfAnotherAccount(task)
+function isUnderWay(sha256: string): boolean {
+  return ocrImportState
+    .get()
+    .tasks.some(
+      (task) => task.sha256 === sha256 && isOcrTaskActive(task) && !isOfAnotherAccount(task),
+    )
 }
 
 async function submitOcrJob({
@@ -134,7 +139,7 @@ function settleRefusal(key: string, file: File, error: unknown): void {
   const { jobId, bookId, message } = error
   if (jobId && bookId === undefined && !isJobFollowed(jobId)) {
     // A job from before a restart, whose text only this task can still fetch.
-    patchOcrTask(key, { status: 'queued', jobId })
+    patchOcrTask(key, { status: 'queued', jobId, accountId: getSession()?.user.id })
     return
   }
   patchOcrTask(key, {

@@ -108,6 +108,19 @@ export function isOcrTaskLive(task: OcrTask | undefined): task is OcrTask & { jo
   return task?.jobId !== undefined && (task.status === 'queued' || task.status === 'recognizing')
 }
 
+const ACTIVE_STATUSES: readonly OcrTaskStatus[] = [
+  'preparing',
+  'confirming',
+  'queued',
+  'recognizing',
+  'rename-pending',
+]
+
+/** Whether the task may still become a book, perhaps after a question to the user. */
+export function isOcrTaskActive({ status }: OcrTask): boolean {
+  return ACTIVE_STATUSES.includes(status)
+}
+
 export function patchOcrTask(key: string, fields: Partial<OcrTask>): void {
   const tasks = ocrImportState
     .get()

@@ -108,15 +108,15 @@ test('a job that was running goes on after a restart, in one tab only', async ()
 })
 
 test('PDFs wait for their turn to be asked about, and the same one is not asked about twice', async () => {
-  await start(false, 'first')
-  const { key } = newest()
+  await Promise.all([start(false, 'first'), start(false, 'first')])
+  const { key } = ocrImportState.get().tasks[1]!
   await start(false, 'second')
   await start(false, 'first')
-  expect(statuses()).toEqual(['duplicate', 'confirming', 'confirming'])
+  expect(statuses()).toEqual(['duplicate', 'confirming', 'duplicate', 'confirming'])
   expect(ocrImportState.get().pendingConfirm?.key).toBe(key)
   cancelOcrConfirm()
   await confirmPendingOcr()
-  expect(statuses()).toEqual(['duplicate', 'queued', 'cancelled'])
+  expect(statuses()).toEqual(['duplicate', 'queued', 'duplicate', 'cancelled'])
   expect(ocrImportState.get().pendingConfirm).toBeNull()
 })
 
