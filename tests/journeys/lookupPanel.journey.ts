@@ -76,6 +76,33 @@ test('a word that is starred before the AI has answered is taught with its answe
   ])
 })
 
+test('a word that is starred while its answer is still coming is taught with the meaning there', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const { fetch } = window
+    const meaning = { leg: 'word', part: 'meaning', text: '河川' }
+    const beginning = `event: delta\ndata: ${JSON.stringify(meaning)}\n\n`
+    window.fetch = async (url, init) => {
+      if (!String(url).endsWith('/v1/ai/parse')) return fetch(url, init)
+      const body = new ReadableStream({
+        start: (answer) => answer.enqueue(new TextEncoder().encode(beginning)),
+      })
+      return new Response(body, { headers: { 'Content-Type': 'text/event-stream' } })
+    }
+  })
+  await page.goto('/#/settings/account?mode=login&expand=1')
+  await signIn(page)
+  await openParagraphs(page, [SENTENCE])
+  await lookUp(page, 'river')
+  await expect(lookupPanel(page)).toContainText('河川')
+  await button(page, '加入学习').click()
+  await button(page, '取消选词').click()
+  await expect
+    .poll(async () => (await readRecords<Card>(page, 'cards')).map((card) => card.definitions))
+    .toEqual([JSON.stringify([{ pos: '', text: '河川', example: SENTENCE }])])
+})
+
 test('a web view of Chrome 89 looks words up', async ({ page }) => {
   const newer = `{
     const drop = (owner, names) => names.split(' ').forEach((name) => delete owner[name])

@@ -200,7 +200,7 @@ function afterFailure(
 
 /** False when all that a result holds is the dictionary's meaning, which stands in for the AI's. */
 export function hasAiContent(
-  { meaning, wordSense, sentenceTranslation }: AiParseResult,
+  { meaning, wordSense, sentenceTranslation }: AiParseAnswer,
   fallbackMeaning: string,
 ): boolean {
   return Boolean(wordSense || sentenceTranslation || meaning !== fallbackMeaning)

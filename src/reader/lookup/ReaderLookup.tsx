@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useId, useRef, useSyncExternalStore } from 'react'
+import { arrivedMeaning } from '../../ai/parse/aiAnswerParts'
 import { isMultiWord } from '../../ai/parse/selectionKind'
 import { getStagedWordHistory, type StagedWord } from '../../db/database'
 import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictClient'
@@ -58,10 +59,9 @@ export function ReaderLookup(props: ReaderLookupProps) {
     isDictionaryLoading: found.loading,
   })
   const offersCard = open && settings.quickCard && !isPhrase
+  const aiAnswer = analysis.ai.result ?? arrivedMeaning(analysis.ai.partial)
   const quickCard = useQuickCard({
-    payload: offersCard
-      ? buildQuickCardPayload(book, { ...selected, cfi }, shown, analysis.ai.result)
-      : null,
+    payload: offersCard ? buildQuickCardPayload(book, { ...selected, cfi }, shown, aiAnswer) : null,
     resetKey: `${nonce}:${shown.word}`,
     notify: showToast,
   })

@@ -1,4 +1,5 @@
-import type { AiParseResult } from '../../ai/parse/aiParseTypes'
+import { normalizeAiPos } from '../../ai/parse/aiAnswerParts'
+import type { AiParseAnswer } from '../../ai/parse/aiParseTypes'
 import { isMultiWord, isParticleWord } from '../../ai/parse/selectionKind'
 import { hasAiContent } from '../../ai/parse/wordAnalysis'
 import type { QuickCardPayload } from '../../db/database'
@@ -21,7 +22,7 @@ export function buildQuickCardPayload(
   book: { id: number; title: string },
   selected: SelectedText,
   shown: ShownEntry,
-  ai: AiParseResult | null,
+  ai: AiParseAnswer | null,
 ): QuickCardPayload | null {
   const isAnswered = ai?.meaning && hasAiContent(ai, shown.candidates[0]?.meaning ?? '')
   const sense =
@@ -40,10 +41,11 @@ export function buildQuickCardPayload(
   }
 }
 
-function aiSense(ai: AiParseResult, selected: SelectedText, shown: ShownEntry): SenseFields {
+function aiSense(ai: AiParseAnswer, selected: SelectedText, shown: ShownEntry): SenseFields {
   // What the AI calls "up" or "off" depends on the verb before it, and would mislead on a card.
-  const hasNoPos = isMultiWord(selected.text) || [shown.word, selected.text].some(isParticleWord)
-  const pos = hasNoPos ? '' : ai.pos
+  const pos = isParticleWord(shown.word)
+    ? ''
+    : normalizeAiPos(ai.pos, selected.text, isMultiWord(selected.text))
   return {
     pos,
     definition: JSON.stringify([{ pos, text: ai.meaning }]),
