@@ -34,7 +34,13 @@ import {
   getSelectionRange,
   handleSelection,
 } from './selection/payload'
-import { getChapterContent, getChapterContentByHref, getPreviousContent } from './shownText'
+import {
+  getChapterContent,
+  getChapterContentByHref,
+  getExposureInfo,
+  getPreviousContent,
+  getSectionText,
+} from './shownText'
 import { changeStyle } from './styles/styling'
 import { pullUp } from './taps'
 import { wireView } from './viewEvents'
@@ -75,6 +81,8 @@ export function installPageFunctions(): void {
     reader,
     __nuvikDocReady: onDocumentReady,
     __nuvikDocGate: waitForColors,
+    __nuvikGetSectionText: getSectionText,
+    __nuvikGetExposureInfo: getExposureInfo,
     prevPage,
     nextPage,
     prevSection,

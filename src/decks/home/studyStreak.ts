@@ -63,6 +63,11 @@ export const studyStreakCache = createKeyedPrefetchCache({
   maxSlots: 1,
 })
 
+/** @public */
+export function getStudyStreak(): Promise<StudyStreak> {
+  return studyStreakCache.getFresh(dateKey(Date.now()))
+}
+
 /** Follows reviews, reading and the date; without `enabled` only what is cached, or null. */
 export function useStudyStreak(enabled = true): StudyStreak | null {
   return useCachedLiveValue(studyStreakCache, useTodayKey(), enabled)

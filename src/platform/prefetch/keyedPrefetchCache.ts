@@ -29,6 +29,16 @@ export interface KeyedPrefetchCache<Argument, Data> {
   invalidate: (argument?: Argument) => void
 }
 
+const PREFETCH_CACHE_REGISTRY = new Set<{ invalidate: () => void }>()
+
+/**
+ * Empties every cache. After a restored backup they do so by themselves.
+ * @public
+ */
+export function invalidateAllPrefetchCaches(): void {
+  for (const cache of PREFETCH_CACHE_REGISTRY) cache.invalidate()
+}
+
 /** Keeps the results of slow queries, so that a screen has something to show at once. */
 export function createKeyedPrefetchCache<Argument, Data>({
   name,
@@ -75,7 +85,7 @@ export function createKeyedPrefetchCache<Argument, Data>({
     if (entries.size > maxSlots) entries.delete(entries.keys().next().value!)
   }
 
-  return {
+  const prefetchCache: KeyedPrefetchCache<Argument, Data> = {
     keyOf,
     getFresh,
     peek: (argument) => cache.contents.entries.get(keyOf(argument))?.data ?? null,
@@ -97,4 +107,6 @@ export function createKeyedPrefetchCache<Argument, Data>({
       for (const kept of Object.values(cache.contents)) kept.delete(keyOf(argument))
     },
   }
+  PREFETCH_CACHE_REGISTRY.add(prefetchCache)
+  return prefetchCache
 }

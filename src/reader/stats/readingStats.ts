@@ -62,6 +62,11 @@ export const readingStatsCache = createKeyedPrefetchCache({
   maxSlots: 3,
 })
 
+/** @public */
+export function getReadingStats(timeRange: ReadingRange, offset: number): Promise<ReadingStats> {
+  return readingStatsCache.getFresh({ timeRange, offset })
+}
+
 /** What is kept of a period, or null. */
 function peekReadingStats(timeRange: ReadingRange, offset: number): ReadingStats | null {
   return readingStatsCache.peek({ timeRange, offset })
