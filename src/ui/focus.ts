@@ -1,13 +1,15 @@
 /** Parts that are taken away without leaving the document. */
 const OUT_OF_REACH = '[hidden], [inert]'
 
+/** What has the focus, or had it until it was taken away. */
+let focused: Element | null = null
+
 /**
  * Moves the focus on when the control that has it is taken away: to what came in its place, else to
  * what stood beside it. Browsers would drop it, and the next Tab would begin at the top of the page.
  * Works until the returned function is called.
  */
 export function watchLostFocus(): () => void {
-  let focused: Element | null = null
   const observer = new MutationObserver((changes) => {
     const active = document.activeElement
     if (!focused || (active !== document.body && active !== focused)) return
@@ -33,6 +35,12 @@ export function watchLostFocus(): () => void {
     document.removeEventListener('focusin', onFocus)
     observer.disconnect()
   }
+}
+
+/** Takes the focus off a control for good: nothing else gets it when the control is taken away. */
+export function releaseFocus(control: HTMLElement): void {
+  if (focused === control) focused = null
+  control.blur()
 }
 
 function passOn(loss: MutationRecord, changes: MutationRecord[]): void {

@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from
 import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
 import { percentOf } from '../../ui/controls/Progress'
+import { releaseFocus } from '../../ui/focus'
 import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { factLine } from '../../utils/text/factLine'
@@ -173,9 +174,10 @@ function useKeysAfterClicks(): void {
       const button = (target as Element).closest('button')
       // A click that no pointer has made counts none.
       if (!button || detail === 0) return
-      const panel = button.parentElement?.closest<HTMLElement>('[tabindex="-1"]')
-      if (panel) panel.focus({ preventScroll: true })
-      else button.blur()
+      const panel = button.closest<HTMLElement>('[role="dialog"], .lookup-panel')
+      const heir = panel?.querySelector<HTMLElement>('[data-drawer-scroller]') ?? panel
+      if (heir) heir.focus({ preventScroll: true })
+      else releaseFocus(button)
     }
     // Ahead of the button's own answer, which may open a panel and move the focus there.
     window.addEventListener('click', giveKeysBack, true)

@@ -1,4 +1,5 @@
 import { type ReactNode, type TouchEvent, useLayoutEffect, useRef, useState } from 'react'
+import { releaseFocus } from '../../ui/focus'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { useLeaving } from '../../ui/overlays/useLeaving'
 import { useFormMotion, useHeightMotion } from './boxMotion'
@@ -41,28 +42,30 @@ export function sheetScrollerOf(element: Element | null): HTMLElement | null {
 
 function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderSheetProps) {
   const panelRef = useRef<HTMLElement>(null)
+  const scrollerRef = useRef<HTMLDivElement>(null)
   const [firstKey, setFirstKey] = useState<string | null>(contentKey)
   if (firstKey !== null && firstKey !== contentKey) setFirstKey(null)
   const drag = useDragDown(onClose)
   useHeightMotion(panelRef, contentKey, SHEET_CONTENT_SWITCH_MS)
   useFormMotion(panelRef, variant, SHEET_FORM_CHANGE_MS)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a click on the bar changes the content
   useLayoutEffect(() => {
-    const panel = panelRef.current
+    const scroller = scrollerRef.current
     const opener = document.activeElement
-    if (!open || !panel) return
+    if (!open || !scroller) return
     const isPage = opener instanceof HTMLIFrameElement
-    // A clicked button leaves the focus in the book's frame or nowhere, and Space would turn the page below.
-    if (isPage || opener === document.body) panel.focus({ preventScroll: true })
+    const wasClicked = opener === document.body
+    // From the book's frame or from nowhere, the keys would turn the page below.
+    if (isPage || wasClicked) scroller.focus({ preventScroll: true })
     return () => {
-      const { activeElement } = document
-      // A click in the panel leaves the focus on it, and Space would press the button that opened it.
-      const wasClicked = activeElement === panel && !isPage
-      if (opener instanceof HTMLElement && !wasClicked && panel.contains(activeElement)) {
-        opener.focus({ preventScroll: true })
-      }
+      const active = document.activeElement
+      if (!(active instanceof HTMLElement && panelRef.current?.contains(active))) return
+      // After a click in the panel the scroller has the focus, and Space would press the opener.
+      if (!isPage && (wasClicked || active === scroller)) releaseFocus(active)
+      else if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     }
-  }, [open])
+  }, [open, contentKey])
 
   useEscapeKey(open, onClose)
 
@@ -73,7 +76,6 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
         ref={panelRef}
         role="dialog"
         aria-label={props.label}
-        tabIndex={-1}
         className="reader-sheet"
         style={drag.offset ? { transform: `translateY(${drag.offset}px)`, transition: 'none' } : {}}
         {...(variant === 'drawer' && drag.handlers)}
@@ -82,6 +84,8 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
         {props.header}
         <div
           key={contentKey}
+          ref={scrollerRef}
+          tabIndex={-1}
           className="reader-sheet-scroller"
           data-drawer-scroller=""
           data-switched={firstKey === null ? '' : undefined}
