@@ -1,9 +1,10 @@
 import { openChapters, page } from './page'
 
-/** Gives the keys to a chapter or a note, by default to the chapter that is read. */
-export function focusText(doc = page.chapter?.doc): void {
+/** Gives the keys to the open note, or else to the chapter that is read. */
+export function focusText(): void {
+  const text = page.note?.renderer.getContents()[0] ?? page.chapter
   // Its frame can still count as focused in this page, and would then not take the focus again.
-  doc?.defaultView?.focus()
+  text?.doc.defaultView?.focus()
 }
 
 /** The app can focus only this page, where the browser's own keys would do nothing to the text. */

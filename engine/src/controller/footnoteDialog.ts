@@ -23,10 +23,11 @@ export function isFootNoteOpen(): boolean {
 }
 
 /** Shows the dialog, which holds the note by now, and gives it the keys. */
-export function openFootNote(dialog: HTMLElement, note: Document): void {
+export function openFootNote(dialog: HTMLElement): void {
   if (!isFootNoteOpen()) reference = page.chapter?.doc.activeElement as HTMLElement | null
   dialog.style.display = 'block'
-  focusText(note)
+  setTabStop(false)
+  focusText()
 }
 
 export function closeFootNote(): void {
@@ -34,9 +35,16 @@ export function closeFootNote(): void {
   const hadFocus = document.hasFocus() && dialog?.contains(document.activeElement)
   if (dialog) dialog.style.display = 'none'
   page.note = undefined
+  setTabStop(true)
   if (hadFocus) {
     focusText()
     reference?.focus({ preventScroll: true })
   }
   sendToHost('onFootnoteClose')
+}
+
+/** Tab leads from a note to what the app has opened for it, not into the text that lies below. */
+function setTabStop(isStop: boolean): void {
+  const frame = page.chapter?.doc.defaultView?.frameElement as HTMLElement | null | undefined
+  if (frame) frame.tabIndex = isStop ? 0 : -1
 }

@@ -38,7 +38,7 @@ export function replaceFootnote(view: View): void {
     // Not before the tap that asked for the note is over.
     setTimeout(() => {
       if (page.note !== view) return
-      openFootNote(dialog, doc)
+      openFootNote(dialog)
       markWordsInNote()
     })
   })

@@ -1,5 +1,5 @@
 import { pageTurnOfKey } from '../shared/pageTurnKeys'
-import { closeFootNote, isFootNoteOpen } from './footnoteDialog'
+import { closeFootNote } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
 import { page } from './page'
@@ -19,7 +19,8 @@ function onKeyDown(event: KeyboardEvent): void {
   const doc = event.currentTarget as Document
   const hasSelection = selectedDocuments.has(doc)
   const turn = scrollsNote(doc, event.key) ? undefined : pageTurnOfKey(event)
-  if (event.key === 'Escape' && isFootNoteOpen() && !hasSelection) closeFootNote()
+  // Also a note that is still loading.
+  if (event.key === 'Escape' && page.note && !hasSelection) closeFootNote()
   // Reported as a tap beside the text, on which the app closes its bar and clears the selection.
   else if (event.key === 'Escape' || (turn && hasSelection)) sendToHost('onClick', { x: 0, y: 0 })
   if (!turn) {

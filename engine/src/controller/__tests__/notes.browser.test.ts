@@ -216,7 +216,13 @@ test('keys open and close the notes on the page, and Tab never leads to one on a
   expect(doc.activeElement?.textContent).toBe('2')
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => shownNotes(reader)).toEqual(['Second'])
-  expect(inNote(reader).view().renderer.getContents()[0]!.doc.hasFocus()).toBe(true)
+  const note = inNote(reader).view().renderer.getContents()[0]!.doc
+  expect(note.hasFocus()).toBe(true)
+  // The text below is out of reach until the note has closed.
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).not.toBe(reader.frame)
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(note.hasFocus()).toBe(true)
   await userEvent.keyboard('{Escape}')
   expect(shownNotes(reader)).toBeUndefined()
   expect(doc.activeElement?.textContent).toBe('2')
