@@ -12,12 +12,14 @@ import {
 import { importBook } from '../../../library/import/importBook'
 import { readText } from '../../../library/import/rereadText'
 import { cfiSpineIndex, toRangeFromCfi } from '../../../reader/cfi'
+import { analysisOf, saveBookAnalysis } from '../../../vocab/bookAnalysis'
 
 const LINE = 'The keeper of the light had not slept since the storm took the\n'
 const PARTS = ['One', 'Two'].map(
   (part) =>
     `Chapter ${part}\n\n“Who?” “${part}.”  “Who?”\n\n${LINE.repeat(3)}lantern ${part} away.\n\n`,
 )
+const PROFILE = { totalTokens: 9, lemmaFreq: {}, sectionCount: 1, analyzerVersion: 1 }
 const UTF_8 = new TextEncoder().encode(PARTS.join(''))
 const BIG5_QUOTES = new Map([
   ['“', '\xa1\xa7'],
@@ -80,6 +82,7 @@ test.each<[string, Uint8Array<ArrayBuffer>, Partial<Book>, string[]]>([
     const [cfi, chapterHref] = [cfiRange.replace(/,.*/, ')'), 'txt-0']
     const bookmark = { cfi, chapterHref, chapterTitle: 'Light', pageAtSave: null }
     await addEpubBookmark({ ...bookmark, bookId, chapterFraction: 0.9 })
+    await saveBookAnalysis(analysisOf(bookId, { ...PROFILE, sectionWords: [9] }))
     const old = await exportFile()
 
     await wipeDatabase()
@@ -90,6 +93,7 @@ test.each<[string, Uint8Array<ArrayBuffer>, Partial<Book>, string[]]>([
       expect(await db.epubBookmarks.toArray()).toMatchObject([
         { chapterTitle: 'Chapter Two', chapterHref: 'txt-1' },
       ])
+      expect(await db.bookAnalysis.count()).toBe(0)
     }
     const joined = await exportFile()
     await wipeDatabase()

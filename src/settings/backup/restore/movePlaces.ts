@@ -8,16 +8,20 @@ export function withMovedPlaces(
   state: BackupState,
   moversByEntry: ReadonlyMap<string, MovePlace>,
 ): BackupState {
+  const moverOf = ({ bookId }: { bookId: number }) =>
+    moversByEntry.get(state.bookIdMap[bookId] ?? '')
   const moveEach = <Row extends { bookId: number }>(
     rows: Row[],
     moveRow: (row: Row, move: MovePlace) => Row,
   ) =>
     rows.map((row) => {
-      const move = moversByEntry.get(state.bookIdMap[row.bookId] ?? '')
+      const move = moverOf(row)
       return move ? moveRow(row, move) : row
     })
   return {
     ...state,
+    // It counts the words of chapters that the text has no more.
+    bookAnalysis: state.bookAnalysis.filter((analysis) => !moverOf(analysis)),
     epubProgress: moveEach(state.epubProgress, moveProgress),
     epubHighlights: moveEach(state.epubHighlights, (highlight, move) => {
       const moved = move(highlight.cfiRange)
