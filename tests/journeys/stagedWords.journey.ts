@@ -87,25 +87,35 @@ test('staged words are found by day, book, state and search, and lead to their c
   await expect(page).toHaveURL(/#\/deck\/1$/)
 })
 
-test('a search that finds nothing today looks through all dates until it is cleared', async ({
+test('a search finds the word itself on any day, until a date is chosen for it', async ({
   page,
 }) => {
-  const yesterday = addDays(Date.now(), -1)
-  await openNotebook(page, {
-    stagedWords: [stagedWord(1, 'swarm', { createdAt: yesterday }), stagedWord(2, 'hive')],
-  })
+  const createdAt = addDays(Date.now(), -1)
+  const earlier = ['swarm', 'art'].map((word, at) => stagedWord(at + 1, word, { createdAt }))
+  const later = ['hive', 'warm', 'article'].map((word, at) => stagedWord(at + 3, word))
+  await openNotebook(page, { stagedWords: [...earlier, ...later] })
   const today = button(page, /^今天/)
-  await expect(entries(page)).toHaveText([/hive/])
-  await searchBox(page).fill('swarm')
-  await expect(entries(page)).toHaveText([/swarm/])
-  await expect(today).toHaveAttribute('aria-pressed', 'false')
-  await today.click()
-  await expect(heading(page, '没有找到 "swarm"')).toBeVisible()
+  await expect(entries(page)).toHaveCount(3)
+  for (const [query, found, isToday] of [
+    ['swarm', [/swarm/, /warm/], false],
+    ['art', [/art down/, /article/], false],
+    ['artic', [/article/], true],
+    ['swarms', [/swarm/, /warm/], false],
+    ['zebra', [], false],
+    ['swarm', [/swarm/, /warm/], false],
+  ] as const) {
+    await searchBox(page).fill(query)
+    if (found.length === 0) await heading(page, `没有找到 "${query}"`).waitFor()
+    await expect(entries(page)).toHaveText([...found])
+    await expect(today).toHaveAttribute('aria-pressed', String(isToday))
+  }
 
-  await searchBox(page).fill('swarms')
-  await expect(entries(page)).toHaveText([/swarm/])
+  await today.click()
+  await expect(entries(page)).toHaveText([/warm/])
+  await searchBox(page).fill('art')
+  await expect(entries(page)).toHaveCount(2)
   await button(page, '清除搜索').click()
-  await expect(entries(page)).toHaveText([/hive/])
+  await expect(entries(page)).toHaveCount(3)
   await expect(today).toHaveAttribute('aria-pressed', 'true')
 })
 

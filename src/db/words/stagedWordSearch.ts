@@ -13,6 +13,9 @@ interface StagedWordSearch {
   results: () => StagedWord[]
 }
 
+/** Scores of a word that is the query, and of one that begins with it; those that only resemble it have less. */
+export const EXACT_SCORE = 1000
+export const PREFIX_SCORE = 600
 const NO_HIT = { hit: false, score: 0 }
 
 /**
@@ -60,8 +63,8 @@ export function stagedWordScorer(
       if (distance < best.distance) best = { distance, exact: form === term }
     }
     if (best.distance > tolerance) return NO_HIT
-    if (best.exact) return { hit: true, score: 1000 }
-    return { hit: true, score: best.distance === 0 ? 600 : 300 - 50 * best.distance }
+    if (best.exact) return { hit: true, score: EXACT_SCORE }
+    return { hit: true, score: best.distance === 0 ? PREFIX_SCORE : 300 - 50 * best.distance }
   }
 }
 

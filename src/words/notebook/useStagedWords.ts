@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import {
   DEFAULT_FILTERS,
   getStagedWordsFilteredCount,
@@ -18,6 +18,7 @@ import {
   isDated,
   setStagingQuickRange,
 } from './stagingFilter'
+import { findTypedText } from './typedSearch'
 
 /** The figures on the quick chips; each is absent until it is read. */
 export type QuickCounts = Record<'today' | 'week' | 'uncarded', number | undefined>
@@ -38,26 +39,20 @@ export function useStagedWords() {
   const [filter, setFilter] = useState(DEFAULT_STAGING_FILTER)
   const [limit, setLimit] = useState(STAGING_PAGE_SIZE)
   const [searchText, setSearchText] = useState('')
-  /** Comes back when the search is cleared; null once a filter is chosen during the search. */
-  const [filterBeforeSearch, setFilterBeforeSearch] = useState<StagedWordFilter | null>(null)
+  /** Typed text may be found under other dates, until a filter is chosen for it. */
+  const [anyDate, setAnyDate] = useState(false)
+  const undated = useMemo(() => setStagingQuickRange(filter, 'all'), [filter])
   const todayKey = useTodayKey()
 
-  function showFilter(next: StagedWordFilter) {
+  function showFilter(next: StagedWordFilter, isTyped: boolean) {
     setFilter(next)
     setLimit(STAGING_PAGE_SIZE)
-  }
-
-  function applyFilter(next: StagedWordFilter) {
-    showFilter(next)
-    setFilterBeforeSearch(null)
+    setAnyDate(isTyped)
   }
 
   useDebounced(searchText, SEARCH_DEBOUNCE_MS, () => {
     const query = searchText.trim()
-    if (query === filter.query) return
-    const before = filterBeforeSearch ?? filter
-    showFilter({ ...(query ? filter : before), query })
-    setFilterBeforeSearch(query ? before : null)
+    if (query !== filter.query) showFilter({ ...filter, query }, query !== '')
   })
 
   const lastRead = useRef<AbortController>(null)
@@ -66,15 +61,16 @@ export function useStagedWords() {
       // The search for an earlier text would delay this one. A live query ignores the abort error.
       lastRead.current?.abort()
       lastRead.current = new AbortController()
-      return getStagedWordsFilteredPage(filter, 0, limit, lastRead.current.signal)
+      const { signal } = lastRead.current
+      return anyDate
+        ? findTypedText(filter, undated, limit, signal)
+        : getStagedWordsFilteredPage(filter, 0, limit, signal)
     },
     [filter, limit, todayKey],
     null,
   )
-  // Typed text is looked for under all dates before the list says that it isn't there.
-  if (filterBeforeSearch && isDated(filter) && page?.snapshot === filter && page.total === 0) {
-    showFilter(setStagingQuickRange(filter, 'all'))
-  }
+  // Stays while the next text is sought, so that the chips don't flicker.
+  const isWidened = anyDate && isDated(filter) && page !== null && !isDated(page.snapshot)
 
   const counts: QuickCounts = {
     today: useLiveStoreQuery(() => countSavedIn('today'), [todayKey], undefined),
@@ -82,7 +78,15 @@ export function useStagedWords() {
     uncarded: useLiveStoreQuery(getUncardedCount, [], undefined),
   }
   const loadMore = () => setLimit(limit + STAGING_PAGE_SIZE)
-  return { filter, applyFilter, searchText, setSearchText, page, counts, loadMore }
+  return {
+    filter: isWidened ? undated : filter,
+    applyFilter: (next: StagedWordFilter) => showFilter(next, false),
+    searchText,
+    setSearchText,
+    page,
+    counts,
+    loadMore,
+  }
 }
 
 export function useNotesAndLinks(ids: number[], initial = NO_NOTES_OR_LINKS): NotesAndLinks {
