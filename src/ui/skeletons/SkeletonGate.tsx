@@ -37,8 +37,9 @@ export function SkeletonGate({
   minVisibleMs = 320,
   onSkeletonChange,
 }: SkeletonGateProps) {
+  const [hasFocusedField, setFocusedField] = useState(false)
   const shown = useDelayedSkeleton(
-    ready,
+    ready || hasFocusedField,
     route ? { delayMs: 80, minVisibleMs: 0 } : { delayMs: 180, minVisibleMs },
   )
   const [everReady, setEverReady] = useState(ready)
@@ -52,7 +53,16 @@ export function SkeletonGate({
 
   return (
     <div className={className} style={style} data-page-skeleton={shown ? '' : undefined}>
-      <div style={{ display: hidden ? 'none' : 'contents' }}>{children}</div>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only notes which field is used */}
+      <div
+        style={{ display: hidden ? 'none' : 'contents' }}
+        // Hiding a field would take the focus from it, and lose the rest of what is being typed.
+        onFocus={({ target }) => {
+          if (target.matches('input, textarea')) setFocusedField(true)
+        }}
+      >
+        {children}
+      </div>
       {shown && skeleton}
     </div>
   )

@@ -61,3 +61,22 @@ test.each<[string, number, Gate, string[]]>([
 ])('%s', (_, readyAt, gate, seen) => {
   expect(watchLoad(readyAt, gate)).toEqual(seen)
 })
+
+test('a field in which the user already types stays in view', () => {
+  const host = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(host)
+  flushSync(() =>
+    root.render(
+      <SkeletonGate ready={false} skeleton={<i>skeleton</i>}>
+        <input />
+      </SkeletonGate>,
+    ),
+  )
+  const field = host.querySelector('input')!
+  flushSync(() => field.focus())
+  flushSync(() => vi.advanceTimersByTime(1000))
+  expect(host.querySelector('i')).toBeNull()
+  expect(document.activeElement).toBe(field)
+  root.unmount()
+  host.remove()
+})
