@@ -51,7 +51,8 @@ export async function readCopy<Packed extends object>(
 
 /** Other versions of the app may pack other fields under the same version of the database. */
 function hasFields(columns: object | undefined, empty: object): boolean {
-  return Object.keys(empty).every((field) => columns && field in columns)
+  const fields = new Map(Object.entries(columns ?? {}))
+  return Object.keys(empty).every((field) => fields.get(field) != null)
 }
 
 export async function storeCopy(copy: Copy<object>): Promise<void> {

@@ -175,7 +175,7 @@ test('the copies tell what the tables do, whatever happened to these', async () 
     loseFields: async () => {
       await new Dexie('MemoryCardDB.copy').open().then(async (copies) => {
         const dropField = ({ columns }: { columns: Record<string, unknown> }) => {
-          delete columns[Object.keys(columns)[1]!]
+          columns[Object.keys(columns)[1]!] = undefined
         }
         await copies.table('copies').toCollection().modify(dropField)
         copies.close()
