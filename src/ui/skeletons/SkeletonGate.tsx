@@ -38,10 +38,11 @@ export function SkeletonGate({
   onSkeletonChange,
 }: SkeletonGateProps) {
   const [hasFocusedField, setFocusedField] = useState(false)
-  const shown = useDelayedSkeleton(
-    ready || hasFocusedField,
+  const isDue = useDelayedSkeleton(
+    ready,
     route ? { delayMs: 80, minVisibleMs: 0 } : { delayMs: 180, minVisibleMs },
   )
+  const shown = isDue && !hasFocusedField
   const [everReady, setEverReady] = useState(ready)
   if (ready && !everReady) setEverReady(true)
   const hidden = shown || (silent && !everReady)
