@@ -35,20 +35,20 @@ const VERBS_IN_S = new Set(
   `abandon affect amount assent avail be bear beat begin bend bite blame boast break build burn
   buzz call care carry cast catch climb close come concentrate control cost count cover crawl
   credit cut deal die disgust display dive divide do drag draw drive embrace employ escape
-  express fall feed feel fight fill find finish flow gasp get give glare glide glitter glow go
-  grasp hate have heave help hide hit hold hunt hurry hurt jump keep kick kill know lack last
-  laugh lead lick lie lift live look love lull make march mean meet mention miss mistrust mix
-  move mumble need neglect nod ooze open overflow pass pay peck permit pick play plunge
-  produce progress push put rain raise reach rear rebound refuse regard reign repeat repose
-  rest resume return ride rise rob roll rumble run rush savour say scare see seem shake shoot
-  show sink sit slant sleep slide slip smell smoke snap spin split spread stand start stay
-  stir stoop stop stray stretch strike suck suit suspect sway sweep swim swing take talk tell
-  think throw toss tread treat trot trust try turn twist wait want wax weave whirl win worship
-  wrap yield`.split(/\s+/),
+  express fall feed feel fight fill find finish flow gasp gaze get give glare glide glitter
+  glow go grasp hate have heave help hide hit hold hunt hurry hurt incline jump keep kick kill
+  know lack last laugh lead lick lie lift live look love lull make march mean meet mention miss
+  mistrust mix move mumble need neglect nod offer ooze open overflow pass pay peck permit pick
+  play plunge present produce progress pull push put raise reach rear rebound refuse regard
+  reign repeat repose resolve rest resume return ride rise rob roll rumble run rush savour say
+  scare see seem shake shoot show sink sit slant sleep slide slip smell smoke snap spin split
+  spread stand start stay stir stoop stop stray stretch strike suck suit suspect sway sweep
+  swim swing take talk tell think throw toss tread treat trot trust try turn twist use wait
+  want wax weave whirl win worship wrap yield`.split(/\s+/),
 )
 
 /** "They go no longer": other comparatives mostly stand before a noun. */
-const ADVERBS_IN_ER = new Set(['longer', 'nearer', 'faster', 'earlier'])
+const ADVERBS_IN_ER = new Set(['longer', 'nearer', 'closer', 'faster', 'earlier'])
 
 /** "The Germans" are people, and no language; "the Finns" are no Mr Finn. */
 const ONLY_SINGULAR = /^[^；]*[语文]$|（人名）$/
