@@ -1,4 +1,4 @@
-import type { AiParseAnswer, AiStreamCallbacks, AiStreamPartial } from './aiParseTypes'
+import type { AiStreamCallbacks, AiStreamPartial } from './aiParseTypes'
 import { isParticleWord } from './selectionKind'
 
 export const LONGEST_MEANING = 20
@@ -51,12 +51,6 @@ export function normalizeAiPos(tag: string, lemma: string, phraseMode: boolean):
 
 export function posLabelZh(tag: string): string {
   return POS_LABELS.get(tag) ?? ''
-}
-
-/** The meaning in an answer that is still coming, without its longer texts, which may end anywhere. */
-export function arrivedMeaning(partial: AiStreamPartial | null): AiParseAnswer | null {
-  if (!partial?.briefReady || !partial.meaning) return null
-  return { ...EMPTY_AI_RESULT, pos: partial.pos, meaning: partial.meaning }
 }
 
 /** Stream callbacks that add the arriving text to a record and report all of it after each event. */

@@ -26,6 +26,8 @@ export interface AiParseAnswer {
 export interface AiParseResult extends AiParseAnswer {
   posLabel: string
   confidence: number | null
+  /** The answer broke off, so that its longer texts may end anywhere. */
+  isCut?: boolean
 }
 
 /** The answer while it streams. */

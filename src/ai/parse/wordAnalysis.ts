@@ -186,7 +186,7 @@ function afterFailure(
   arrived: AiStreamPartial,
 ): Outcome {
   const meaning = arrived.briefReady ? arrived.meaning : ''
-  const latest = toResult(lookup, { ...arrived, meaning })
+  const latest = { ...toResult(lookup, { ...arrived, meaning }), isCut: true }
   const isAnswer = (result: AiParseResult) => hasAiContent(result, lookup.fallbackMeaning)
   const result = former && isAnswer(former) ? former : latest
   const errorCode = code ?? null
@@ -204,6 +204,16 @@ export function hasAiContent(
   fallbackMeaning: string,
 ): boolean {
   return Boolean(wordSense || sentenceTranslation || meaning !== fallbackMeaning)
+}
+
+/** What is sure to be whole: of an answer that is still coming, or broke off, only the meaning. */
+export function wholeAnswer({
+  result,
+  partial,
+}: Pick<WordAnalysisState, 'result' | 'partial'>): AiParseAnswer | null {
+  if (result && !result.isCut) return result
+  const unfinished = result ?? (partial?.briefReady ? partial : null)
+  return unfinished && { ...EMPTY_AI_RESULT, pos: unfinished.pos, meaning: unfinished.meaning }
 }
 
 function toResult({ request, fallbackMeaning }: WordLookup, answer: AiParseAnswer): AiParseResult {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useId, useRef, useSyncExternalStore } from 'react'
-import { arrivedMeaning } from '../../ai/parse/aiAnswerParts'
 import { isMultiWord } from '../../ai/parse/selectionKind'
+import { wholeAnswer } from '../../ai/parse/wordAnalysis'
 import { getStagedWordHistory, type StagedWord } from '../../db/database'
 import { getMdictInfo, onMdictInfoChange } from '../../dictionary/mdict/mdictClient'
 import { plainSpelling } from '../../dictionary/plainSpelling'
@@ -59,9 +59,10 @@ export function ReaderLookup(props: ReaderLookupProps) {
     isDictionaryLoading: found.loading,
   })
   const offersCard = open && settings.quickCard && !isPhrase
-  const aiAnswer = analysis.ai.result ?? arrivedMeaning(analysis.ai.partial)
   const quickCard = useQuickCard({
-    payload: offersCard ? buildQuickCardPayload(book, { ...selected, cfi }, shown, aiAnswer) : null,
+    payload: offersCard
+      ? buildQuickCardPayload(book, { ...selected, cfi }, shown, wholeAnswer(analysis.ai))
+      : null,
     resetKey: `${nonce}:${shown.word}`,
     notify: showToast,
   })

@@ -124,6 +124,9 @@ test.each([
       textError,
       loading: false,
     })
+    // A card would keep a text that ends in the middle.
+    const { wholeAnswer } = await import('../wordAnalysis')
+    expect(wholeAnswer(analysis.state.get())).toMatchObject({ meaning: '银行', wordSense: '' })
     expect([...stored.keys()].filter((key) => key.includes('cache'))).toEqual([])
   },
 )
