@@ -119,20 +119,25 @@ export function snapHandles(handles: Handles, range: Range): void {
   }, SLIDE_MS)
 }
 
-/** Which handle a touch in a chapter takes; where both are in reach, the start. */
+/** Which handle a touch in a chapter takes. Those of a short word are both in reach: the nearer one. */
 export function hitTestHandles(
   handles: Handles | null,
   doc: Document,
   { x, y }: ScreenPoint,
 ): SelectionEnd | null {
+  let hit: SelectionEnd | null = null
+  let shortest = Number.POSITIVE_INFINITY
   for (const end of ['start', 'end'] as const) {
     const catcher = handles?.[end].catcher
     if (!catcher?.isConnected || catcher.ownerDocument !== doc) continue
     const { left, top, width, height } = catcher.getBoundingClientRect()
-    const distance = Math.max(Math.abs(x - left - width / 2), Math.abs(y - top - height / 2))
-    if (distance <= GRAB_RADIUS) return end
+    const away = [x - left - width / 2, y - top - height / 2].map(Math.abs)
+    const distance = Math.hypot(...away)
+    if (Math.max(...away) > GRAB_RADIUS || distance >= shortest) continue
+    hit = end
+    shortest = distance
   }
-  return null
+  return hit
 }
 
 function makeHandle(doc: Document, end: SelectionEnd): Handle {

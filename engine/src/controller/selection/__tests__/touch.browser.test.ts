@@ -126,6 +126,17 @@ test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
   },
 )
 
+test('each handle of a short word moves its own end', async () => {
+  const reader = await openInFrame(book)
+  await press(reader, placeOf(reader, 'So'))
+  await finger.up()
+  const grip = onPage(lastSelection(reader).pos.endAnchor!)
+  await finger.down(grip)
+  await finger.drag(grip, [grip[0] + 100, grip[1]])
+  await finger.up()
+  await expect.poll(() => lastSelection(reader).text).toMatch(/^So w0x0x0/)
+})
+
 test('the tap that ends a selection does nothing else, and the next one counts at once', async () => {
   const reader = await openInFrame(book)
   const highlighted = findText(reader, 'w0x1x1')
