@@ -30,9 +30,15 @@ export function watchLostFocus(): () => void {
       observer.observe(part, { childList: true, attributeFilter: ['hidden', 'inert'] })
     }
   }
+  // A press beside all controls drops the focus for good.
+  const onMouseUp = () => {
+    if (document.activeElement === document.body) focused = null
+  }
   document.addEventListener('focusin', onFocus)
+  document.addEventListener('mouseup', onMouseUp, true)
   return () => {
     document.removeEventListener('focusin', onFocus)
+    document.removeEventListener('mouseup', onMouseUp, true)
     observer.disconnect()
   }
 }

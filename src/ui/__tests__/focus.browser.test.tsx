@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { waitFor } from '../../../tests/fixtures/waitFor'
+import { sleep } from '../../utils/async'
 import { Button } from '../controls/Button'
 import { watchLostFocus } from '../focus'
 
@@ -13,6 +14,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   stopWatching()
+  host.replaceChildren()
   host.remove()
 })
 
@@ -51,6 +53,17 @@ test.each([
     await waitFor(() => expect(document.activeElement?.textContent).toBe(heir))
   },
 )
+
+test('nothing gets the focus of a control that was left with a click beside it', async () => {
+  host.innerHTML = '<p>text</p><section><button>x</button></section><button>next</button>'
+  const control = host.querySelector('button')!
+  control.focus()
+  await userEvent.click(host.querySelector('p')!)
+  control.parentElement!.inert = true
+  // The watcher hears of the change first.
+  await sleep(0)
+  expect(document.activeElement).toBe(document.body)
+})
 
 test('a button that is busy keeps the focus, and neither acts nor submits', async () => {
   const act = vi.fn()
