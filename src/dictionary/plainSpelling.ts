@@ -12,8 +12,8 @@ const BEGINNING =
 export function plainSpelling(word: string, sentence: string): string {
   const isHeadline = !/\p{Ll}/u.test(sentence) && /\p{L}\P{L}+\p{L}/u.test(sentence)
   if (isHeadline) {
-    // No sentence begins with "us".
-    const isCountry = word === 'US' && /^\P{L}*US\b/u.test(sentence)
+    // No sentence begins with "us", and no article stands before it.
+    const isCountry = word === 'US' && /(?:^\P{L}*|\bTHE )US\b/u.test(sentence)
     return WORDS_IN_HEADLINES.has(word) && !isCountry ? word.toLowerCase() : word
   }
   const at = sentence.indexOf(word)

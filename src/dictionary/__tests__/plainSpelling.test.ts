@@ -5,6 +5,7 @@ test.each([
   ['US', 'He moved to the US.', 'US'],
   ['US', 'HE TOLD US', 'us'],
   ['US', '“US TROOPS LEAVE”', 'US'],
+  ['US', 'TROOPS LEAVE THE US', 'US'],
   ['WHO', 'WHO STOLE THE TARTS?', 'who'],
   ['NATO', 'NATO MEETS IN PARIS', 'NATO'],
   ['US', 'US', 'US'],
