@@ -69,6 +69,18 @@ test('a new screen tells its name, and the way back leads to the control it was 
   await expect(page).toHaveTitle('设置 · Vantrel')
 })
 
+test("the way back to a page left from a field doesn't open the phone's keyboard", async ({
+  page,
+}) => {
+  await page.goto('/#/bookstore')
+  await page.getByRole('textbox', { name: '搜索书名或作者' }).click()
+  await page.keyboard.type('m')
+  await button(page, '设置').click()
+  await expect(heading(page, '设置')).toBeFocused()
+  await page.goBack()
+  await expect(heading(page, '发现')).toBeFocused()
+})
+
 test('a tap is answered at once, while the code of its page is still coming', async ({ page }) => {
   let send = () => {}
   const sent = new Promise<void>((resolve) => {

@@ -10,7 +10,8 @@ interface ControlMark {
   index: number
 }
 
-const CONTROLS = 'a[href], button, input, textarea'
+/** Not fields: on the way back, one would open the phone's keyboard. */
+const CONTROLS = 'a[href], button'
 const PAGE = '.routed-screen, [data-tab-page]'
 const PAGE_IN_VIEW = '.routed-screen, [data-tab-page][aria-hidden=false]'
 /** A page may wait that long for its rows, unless the user goes on before. */
