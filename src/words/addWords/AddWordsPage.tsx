@@ -29,10 +29,10 @@ export function AddWordsPage() {
         <SegmentedControl label="添加方式" choices={MODES} value={mode} onChange={setMode} />
       </SubPageHeader>
       {/* Both stay mounted, so that each keeps what was typed. */}
-      <main className="column" hidden={mode !== 'single'}>
+      <main hidden={mode !== 'single'}>
         <SingleWord wordbook={wordbook} />
       </main>
-      <main className="column" hidden={mode !== 'batch'}>
+      <main hidden={mode !== 'batch'}>
         <BatchWords wordbook={wordbook} />
       </main>
     </div>

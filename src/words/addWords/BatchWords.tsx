@@ -45,7 +45,7 @@ export function BatchWords({ wordbook }: { wordbook: WordbookChoice }) {
 
   return (
     <>
-      <div className="add-words-field">
+      <div className="add-words-field column">
         <textarea
           className="input input-lines"
           aria-label="单词列表"

@@ -56,7 +56,7 @@ export function SingleWord({ wordbook }: { wordbook: WordbookChoice }) {
 
   return (
     <>
-      <div className="add-words-field">
+      <div className="add-words-field column">
         <SearchField placeholder="输入单词…" value={input} onChange={type} />
       </div>
       {!picked && term && (

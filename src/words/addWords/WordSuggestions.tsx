@@ -39,7 +39,7 @@ export function WordSuggestions({ term, knownWords, onPick, onRetry }: WordSugge
     )
   }
   return (
-    <div className="page-body add-words-list">
+    <div className="page-body column add-words-list">
       <div className="inset-grouped">
         {found.result.slice(0, SUGGESTION_COUNT).map(({ word, pos, gloss }) => (
           <button key={word} type="button" className="row" onClick={() => onPick(word)}>

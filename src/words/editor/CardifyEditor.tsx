@@ -74,8 +74,8 @@ export function CardifyEditor(props: CardifyEditorProps) {
   }
 
   return (
-    <div className="cardify-editor column">
-      <header>
+    <div className="cardify-editor">
+      <header className="column">
         <StudyHeadCard
           compact
           showMissingState={false}
@@ -114,7 +114,7 @@ export function CardifyEditor(props: CardifyEditorProps) {
           </div>
         </CardifySection>
       </div>
-      <footer>
+      <footer className="column">
         <CardifyPickBar
           items={basket}
           leaving={chips.leaving}
