@@ -1,13 +1,9 @@
 import type { GlossEntry } from '../../../engine/src/protocol'
 import { idle } from '../../../engine/src/shared/idle'
-import {
-  type DictLookupResult,
-  ensureDictReady,
-  isDictReady,
-  lookupWord,
-} from '../../dictionary/dictionaryClient'
+import { ensureDictReady, isDictReady, lookupWord } from '../../dictionary/dictionaryClient'
 import { stripLeadingTags } from '../../dictionary/glossLines'
 import { wordMeaning } from '../../dictionary/wordMeaning'
+import { capitalize } from '../../utils/text/capitalize'
 
 const MAX_WORDS = 200
 const MAX_GLOSS_CHARS = 8
@@ -40,21 +36,18 @@ function entryFor(word: string): Promise<GlossEntry> {
 async function glossForWord(word: string): Promise<string> {
   const known = glosses.get(word)
   if (known !== undefined) return known
-  const found = await lookupWord(word)
-  if (found.failed) throw new Error('The dictionary did not answer')
-  const gloss = isToldByCapital(word, found)
-    ? ''
-    : shortGlossOf(wordMeaning(word, found)?.groups[0]?.definitions[0] ?? '')
-  glosses.set(word, gloss)
-  return gloss
+  const gloss = await mainGlossOf(word)
+  // The page asks once for "Polish" and "polish", and 擦亮 above a Polish guest misleads.
+  const isToldByCapital = gloss !== '' && gloss !== (await mainGlossOf(capitalize(word)))
+  const shown = isToldByCapital ? '' : gloss
+  glosses.set(word, shown)
+  return shown
 }
 
-/** The page asks once for "Polish" and "polish", and 擦亮 above a Polish guest misleads. */
-function isToldByCapital(word: string, { allEntries }: DictLookupResult): boolean {
-  const spellings = allEntries.filter(
-    ({ headword }) => headword.toLowerCase() === word && /\p{Ll}$/u.test(headword),
-  )
-  return spellings.length > 1
+async function mainGlossOf(written: string): Promise<string> {
+  const found = await lookupWord(written)
+  if (found.failed) throw new Error('The dictionary did not answer')
+  return shortGlossOf(wordMeaning(written, found)?.groups[0]?.definitions[0] ?? '')
 }
 
 /** The first sense of a gloss text, short enough to stand above its word. */

@@ -73,12 +73,20 @@ test('a gloss is asked for again after a failure, but not after a miss', async (
 })
 
 test('no gloss stands above a word that only its capital tells from another', async () => {
-  const allEntries = [
-    { headword: 'polish', entry: { t: 'v. 擦亮' } },
-    { headword: 'Polish', entry: { t: 'adj. 波兰的' } },
-  ]
-  vi.mocked(lookupWord).mockResolvedValue({ primary: null, allEntries, pronByHeadword: {} })
-  expect(await fetchWordGlosses(['polish'])).toEqual([{ word: 'polish', gloss: '' }])
+  const entries: Record<string, [headword: string, t: string]> = {
+    poles: ['pole', 'n. 杆子'],
+    Poles: ['Poles', 'n. 波兰人'],
+    tents: ['tent', 'n. 帐篷'],
+    Tents: ['tent', 'n. 帐篷'],
+  }
+  vi.mocked(lookupWord).mockImplementation(async (word) => {
+    const [headword, t] = entries[word]!
+    return { primary: null, allEntries: [{ headword, entry: { t } }], pronByHeadword: {} }
+  })
+  expect(await fetchWordGlosses(['poles', 'tents'])).toEqual([
+    { word: 'poles', gloss: '' },
+    { word: 'tents', gloss: '帐篷' },
+  ])
 })
 
 test.each([
