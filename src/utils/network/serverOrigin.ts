@@ -13,12 +13,16 @@ export const SERVER_ORIGIN = serverOriginFrom(
 export const API_BASE = `${SERVER_ORIGIN}/api`
 
 /** The public site: its home page has the app's packages, and it holds the legal texts. */
-export const SITE_ORIGIN = buildSettings.siteOrigin || SERVER_ORIGIN
+export const SITE_ORIGIN = withoutEndSlash(buildSettings.siteOrigin) || SERVER_ORIGIN
 
 /** Tokens never travel in the clear, except to a server on the same machine. */
 export function serverOriginFrom(configured: string, ownOrigin: string): string {
-  const origin = configured.trim().replace(/\/+$/, '')
+  const origin = withoutEndSlash(configured)
   if (!origin) return ownOrigin
   const isLocal = /^http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(origin)
   return isLocal ? origin : origin.replace(/^http:/i, 'https:')
+}
+
+function withoutEndSlash(origin: string): string {
+  return origin.trim().replace(/\/+$/, '')
 }
