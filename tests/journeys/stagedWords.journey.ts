@@ -91,8 +91,11 @@ test('a search finds the word itself on any day, until a date is chosen for it',
   page,
 }) => {
   const createdAt = addDays(Date.now(), -1)
-  const earlier = ['swarm', 'art'].map((word, at) => stagedWord(at + 1, word, { createdAt }))
-  const later = ['hive', 'warm', 'article'].map((word, at) => stagedWord(at + 3, word))
+  const earlier = ['swarm', 'art', 'give up'].map((word, at) =>
+    stagedWord(at + 1, word, { createdAt }),
+  )
+  const later = ['warm', 'article', 'never'].map((word, at) => stagedWord(at + 4, word))
+  later[2]!.exampleSentence = 'Never give up on a swarm.'
   await openNotebook(page, { stagedWords: [...earlier, ...later] })
   const today = button(page, /^今天/)
   await expect(entries(page)).toHaveCount(3)
@@ -100,6 +103,8 @@ test('a search finds the word itself on any day, until a date is chosen for it',
     ['swarm', [/swarm/, /warm/], false],
     ['art', [/art down/, /article/], false],
     ['artic', [/article/], true],
+    ['give up', [/give up down/], false],
+    ['give up on', [/Never/], true],
     ['swarms', [/swarm/, /warm/], false],
     ['zebra', [], false],
     ['swarm', [/swarm/, /warm/], false],

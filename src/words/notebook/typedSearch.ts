@@ -8,6 +8,9 @@ import {
 } from '../../db/database'
 import { isDated } from './stagingFilter'
 
+/** How well a found word fits the typed text; a better one has the higher number. */
+const FIT = { none: 0, similar: 1, inItsText: 2, partOfWord: 3, word: 4 }
+
 /**
  * Looks for typed text under all dates too, unless those of the filter have the word itself. Otherwise
  * today's "warm" would be all that a search for yesterday's "swarm" finds, and today's "article" all
@@ -20,18 +23,19 @@ export async function findTypedText(
   signal: AbortSignal,
 ): Promise<StagedWordPage> {
   const found = await getStagedWordsFilteredPage(dated, 0, limit, signal)
-  const match = bestMatch(found)
-  if (!isDated(dated) || match === 'exact') return found
+  const fit = bestFit(found)
+  if (!isDated(dated) || fit === FIT.word) return found
   const all = await getStagedWordsFilteredPage(undated, 0, limit, signal)
-  if (match === 'partial') return bestMatch(all) === 'exact' ? all : found
-  return match && all.total === found.total ? found : all
+  const hasMoreSimilar = fit === FIT.similar && all.total > found.total
+  return fit === FIT.none || bestFit(all) > fit || hasMoreSimilar ? all : found
 }
 
-/** Undefined when nothing is found; the best comes first. */
-function bestMatch({ rows: [best], snapshot }: StagedWordPage) {
-  if (!best) return undefined
-  const { score } = stagedWordScorer(snapshot.query)(best)
-  if (score === EXACT_SCORE) return 'exact'
-  // What several words are found by, or a text beside the word, has no score.
-  return score > 0 && score < PREFIX_SCORE ? 'similar' : 'partial'
+/** The best word comes first. */
+function bestFit({ rows: [best], snapshot }: StagedWordPage): number {
+  if (!best) return FIT.none
+  const { hit, score } = stagedWordScorer(snapshot.query)(best)
+  if (!hit) return FIT.inItsText
+  if (score === EXACT_SCORE) return FIT.word
+  // Several words have no score.
+  return score === PREFIX_SCORE || score === 0 ? FIT.partOfWord : FIT.similar
 }
