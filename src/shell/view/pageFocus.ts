@@ -5,7 +5,7 @@ import { moveFocusTo } from '../../ui/focus'
 /** By what a control is found again on a page that was drawn anew. */
 interface ControlMark {
   className: string
-  name: string | null
+  name: string | null | undefined
   /** Among the controls of its class. */
   index: number
 }
@@ -95,9 +95,7 @@ function markOf(control: Element): ControlMark {
 
 function findControl(page: Element, { className, name, index }: ControlMark) {
   const alike = controlsOf(page, className)
-  return (
-    [alike[index], ...alike].find((control) => control && nameOf(control) === name) ?? alike[index]
-  )
+  return [alike[index], ...alike].find((control) => control && nameOf(control) === name)
 }
 
 function controlsOf(page: ParentNode, className: string): HTMLElement[] {
@@ -105,4 +103,8 @@ function controlsOf(page: ParentNode, className: string): HTMLElement[] {
   return controls.filter((control) => control.className === className)
 }
 
-const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
+/** The label or the first text: what follows it in a row may have changed meanwhile. */
+function nameOf(control: Element) {
+  const texts = document.createTreeWalker(control, NodeFilter.SHOW_TEXT)
+  return control.getAttribute('aria-label') ?? texts.nextNode()?.textContent
+}
