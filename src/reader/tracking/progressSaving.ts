@@ -47,11 +47,6 @@ export function saveProgressDebounced(bookId: number, progress: ReaderProgress):
   state.timer = setTimeout(() => writePending(bookId, 'save'), SAVE_DEBOUNCE_MS)
 }
 
-/** Stores the waiting position now. Never fails. */
-function flushProgress(bookId: number): Promise<void> {
-  return writePending(bookId, 'flush')
-}
-
 async function writePending(bookId: number, action: WriteAction): Promise<void> {
   const state = progressSaveState(bookId)
   const { pending } = state
@@ -70,11 +65,11 @@ async function writePending(bookId: number, action: WriteAction): Promise<void> 
   await state.flush
 }
 
-/** For a page that may be gone before the database answers. */
-export function parkAndFlushProgress(bookId: number): void {
+/** Stores the waiting position now, also if the page is gone before the database answers. Never fails. */
+export function parkAndFlushProgress(bookId: number): Promise<void> {
   const { pending } = progressSaveState(bookId)
   if (pending) parkProgress(bookId, pending)
-  void flushProgress(bookId)
+  return writePending(bookId, 'flush')
 }
 
 function parkProgress(bookId: number, progress: ReaderProgress): void {
@@ -82,8 +77,8 @@ function parkProgress(bookId: number, progress: ReaderProgress): void {
 }
 
 /** Stores the waiting position; the next opening saves its first one whatever it is. */
-export function flushAndReset(bookId: number): void {
-  void flushProgress(bookId)
+export async function flushAndReset(bookId: number): Promise<void> {
+  await parkAndFlushProgress(bookId)
   progressSaveState(bookId).lastWritten = undefined
 }
 

@@ -72,7 +72,7 @@ export function createProgressTracker(bookId: number, saved: EpubProgress | null
       return () => {
         listening.abort()
         clearTimeout(trailingTimer)
-        flushAndReset(bookId)
+        void flushAndReset(bookId)
       }
     },
   }

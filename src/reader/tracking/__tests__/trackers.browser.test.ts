@@ -96,6 +96,17 @@ describe('the reading position', () => {
     expect((await readSavedProgress(bookId))?.cfi).toBe('a')
   })
 
+  test('outlasts a page that goes right after the book was left', async () => {
+    const tracker = createProgressTracker(bookId, null, true)
+    const stop = tracker.start()
+    tracker.handleRelocated(at('a'), 'user')
+    stop()
+    const parked = () => localStorage.getItem(`nrp_dirty_${bookId}`)
+    expect(parked()).toContain('"cfi":"a"')
+    await expect.poll(parked).toBeNull()
+    expect(await db.epubProgress.get(bookId)).toMatchObject({ cfi: 'a' })
+  })
+
   test('waits on a full device until it can be stored', async () => {
     const put = vi.spyOn(db.epubProgress, 'put').mockRejectedValue(new Error('QuotaExceededError'))
     onTestFinished(() => put.mockRestore())
