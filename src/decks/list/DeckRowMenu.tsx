@@ -81,6 +81,8 @@ function DeleteItem({ onDelete }: { onDelete: () => void }) {
       className="danger"
       style={armed ? { height: DECK_MENU_CONFIRM_ROW_PX } : undefined}
       onClick={armed ? onDelete : () => setArmed(true)}
+      // Enter held down would arm it and delete in one go.
+      onKeyDown={(event) => event.repeat && event.preventDefault()}
     >
       {armed ? (
         <span className="deck-menu-confirm">
