@@ -78,8 +78,9 @@ function currentLocation(location: ViewLocation): ReaderLocation {
   }
 }
 
-function positionOf({ fraction, chapterFraction, scrollTop }: ViewLocation) {
+function positionOf({ returnCfi, fraction, chapterFraction, scrollTop }: ViewLocation) {
   return {
+    returnCfi,
     percentage: finite(fraction) ?? 0,
     chapterFraction: finite(chapterFraction),
     scrollTop: finite(scrollTop),

@@ -5,7 +5,10 @@ export type NavigationOrigin = 'load' | 'restore' | 'navigation' | 'user'
 
 /** A reading position. */
 export interface ReaderLocation {
+  /** Of the visible text. */
   cfi: string
+  /** The place to open the book at next time; a page of another shape may begin before it. */
+  returnCfi?: string
   /** Fraction of the whole book. */
   percentage: number
   /** Missing from the answer to `getCurrentLocation`. */

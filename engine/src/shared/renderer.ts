@@ -155,6 +155,8 @@ export interface RendererLocation {
   reason?: RelocateReason
   /** The visible text; null in fixed layout. */
   range: Range | null
+  /** Where to come back to: the same text, or the part of it that begins with what was asked for. */
+  place?: Range
   index: number
   /** Position within the section; absent while it has no pages yet. */
   fraction?: number
@@ -178,6 +180,8 @@ export interface ViewLocation extends Partial<BookProgress> {
   pageItem: TocItem | null | undefined
   /** CFI of the visible text, or of the section when the renderer reports none. */
   cfi: string
+  /** CFI of the place to come back to. */
+  returnCfi: string
   range: Range | null
   chapterLocation: { current: number; total: number }
   /** Estimated pages of the whole book, at least 1. */

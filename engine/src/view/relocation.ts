@@ -30,15 +30,18 @@ function isReadersMove({ renderer }: Reading, { reason }: RendererLocation): boo
 
 function locate(reading: Reading, report: RendererLocation): ViewLocation {
   const { progress, renderer } = reading
-  const { index, range, fraction = Number.NaN, size, chapterFraction, scrollTop, end } = report
+  const { index, range, place = range, chapterFraction, scrollTop, end } = report
+  const { fraction = Number.NaN, size } = report
   const position = progress?.sections.getProgress(index, fraction, size)
   const read = end ? progress?.sections.getProgress(end.index, end.fraction) : position
+  const cfi = cfiOf(reading, index, range)
   return {
     ...position,
     fraction: renderer.atEnd ? 1 : (finite(read?.fraction) ?? 0),
     tocItem: progress?.toc.getProgress(index, range),
     pageItem: progress?.pageList.getProgress(index, range),
-    cfi: cfiOf(reading, index, range),
+    cfi,
+    returnCfi: place === range ? cfi : cfiOf(reading, index, place),
     range,
     ...numberPages(reading),
     chapterFraction,

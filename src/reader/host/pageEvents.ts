@@ -100,6 +100,7 @@ export function dispatchPageEvent({ type, data }: IframeMessage, to: ReaderBridg
 function locationOf(data: ReaderLocation): ReaderLocation {
   return {
     cfi: data.cfi,
+    returnCfi: data.returnCfi,
     percentage: data.percentage ?? 0,
     sectionIndex: data.sectionIndex,
     chapterFraction: data.chapterFraction ?? null,

@@ -38,8 +38,8 @@ export function createProgressTracker(bookId: number, saved: EpubProgress | null
     }
   }
 
-  function save(next: ReaderProgress): void {
-    if (saves) saveProgressDebounced(bookId, next)
+  function save(next: ReaderProgress, { returnCfi = next.cfi }: ReaderLocation): void {
+    if (saves) saveProgressDebounced(bookId, { ...next, cfi: returnCfi })
   }
 
   return {
@@ -50,16 +50,16 @@ export function createProgressTracker(bookId: number, saved: EpubProgress | null
       publish(next, origin !== 'user')
       if (origin === 'navigation') {
         guardEnd = Date.now() + NAVIGATION_SAVE_GUARD_MS
-        save({ ...next, jumped: true })
+        save({ ...next, jumped: true }, location)
       } else if (origin === 'user' && Date.now() >= guardEnd) {
-        save(next)
+        save(next, location)
       }
     },
 
     handleCurrentLocation(location: ReaderLocation): void {
       const next = progressOf(location)
       publish(next, true)
-      save(next)
+      save(next, location)
     },
 
     /** Stores the position whenever the page may go away, and when the returned function is called. */

@@ -125,6 +125,27 @@ test.each([
   }
 })
 
+test('a place that is opened on pages of changing shapes stays where it is', async () => {
+  const book = openBook([prose('a', 60)])
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: (doc) => doc.getElementById('a33') })
+  await paginator.next()
+  await settled(book)
+  const shapes = [
+    [900, 500],
+    [400, 600],
+    [700, 450],
+  ] as const
+  const text = () => String(reports.at(-1)!.place).slice(0, 40)
+  const before = text()
+  for (const [width, height] of [...shapes, ...shapes]) {
+    resize(book, width, height)
+    await settled(book)
+    await paginator.goTo({ index: 0, anchor: reports.at(-1)!.place!.cloneRange() })
+    expect(text()).toBe(before)
+  }
+})
+
 test.each(flows)('a reported place leads back to itself, %s', async (flow) => {
   const book = openBook([prose('a', 30), prose('b', 9)], { attributes: { flow } })
   const { paginator, reports } = book

@@ -44,12 +44,14 @@ export function settle(state: PaginatorState, reason?: RelocateReason): void {
   if (showsText(state)) {
     // A place that was asked for stays the anchor, so that new layouts do not carry the text away.
     const isKept = reason === 'anchor' || isStill(state)
-    const range = isKept ? rangeFromAnchor(state) : visibleRange(state)
-    if (!isKept) state.reading.anchor = range
+    const visible = visibleRange(state)
+    const place = isKept ? fromAnchor(state, visible) : visible
+    if (!isKept) state.reading.anchor = visible
     keepSpot(state)
     if (!state.restoring || isRestored(state)) {
+      const range = isScrolled(state) ? place : visible
       state.reading.reported = range
-      send(state, 'relocate', locate(state, range, reason))
+      send(state, 'relocate', { ...locate(state, range, reason), place })
     }
   }
   state.afterMove.prepareNeighbours()
@@ -72,16 +74,17 @@ function showsChapter(state: PaginatorState): boolean {
 }
 
 /**
- * A scrolled chapter shows some lines above the place that was asked for. Reported with them, the
- * place would move up by as much each time the report is used to come back to it.
+ * The screen shows some text above the place that was asked for. With that text, the place would move
+ * up by as much each time it is used to come back, as with every other shape of the page.
  */
-function rangeFromAnchor(state: PaginatorState): Range {
-  const range = visibleRange(state)
+function fromAnchor(state: PaginatorState, visible: Range): Range {
   const { anchor } = state.reading
-  if (!isScrolled(state) || typeof anchor === 'number') return range
+  if (typeof anchor === 'number') return visible
   const [node, offset] = isRange(anchor) ? [anchor.startContainer, anchor.startOffset] : [anchor, 0]
-  const isShown = node.ownerDocument === state.view?.document && range.isPointInRange(node, offset)
-  if (isShown) range.setStart(node, offset)
+  if (node.ownerDocument !== state.view?.document) return visible
+  if (!visible.isPointInRange(node, offset)) return visible
+  const range = visible.cloneRange()
+  range.setStart(node, offset)
   return range
 }
 
