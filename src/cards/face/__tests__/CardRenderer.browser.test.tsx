@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { wavTone } from '../../../../tests/fixtures/sound'
 import { waitFor } from '../../../../tests/fixtures/waitFor'
 import '../../../ui/styles/index.css'
 import { wordCardSides } from '../../../db/cards/wordCards'
@@ -22,7 +23,7 @@ const markupOf = (html: string, props: Partial<Face> = {}) => {
   return face().innerHTML
 }
 const played: string[] = []
-const store = (name: string) => storeMedia(name, new Uint8Array([1]), 'audio/mpeg')
+const store = (name: string) => storeMedia(name, wavTone(), 'audio/wav')
 
 beforeEach(async () => {
   played.length = 0
