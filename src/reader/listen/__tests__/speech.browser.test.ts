@@ -113,6 +113,9 @@ test('what the cloud has delivered after a failure is played at once', async () 
 
 test('a browser that waits for a tap pauses the sentence', async () => {
   serverAnswers(() => new Response(AUDIO))
+  // A click of an earlier test would let the sound pass.
+  const refusal = new DOMException('no tap', 'NotAllowedError')
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(refusal)
   const system = browserSays('end')
   const spoken = new Promise((resolve) => {
     const onPausedChange = (isPaused: boolean) => isPaused && resolve('paused')
