@@ -53,9 +53,10 @@ export function createChineseIndexer(sources: Sources) {
     const given = formOf ? termsGivenToForm(word, formOf) : termsGivenTo(word)
     for (const [place, term] of given.entries()) {
       // "Way" also means 习惯, but whoever searches for that wants "habit".
-      const isMain = bareTerm(term) === given[0]
-      const highest = isMain ? frequency : frequencyScore(mainRanks.get(bareTerm(term)) ?? 1)
-      add(term, GIVEN_PROMINENCE + Math.round(200 / (1 + place)) + Math.min(frequency, highest))
+      const bare = bareTerm(term)
+      const mainRank = bare === given[0] ? rank : (mainRanks.get(bare) ?? rank)
+      const score = frequencyScore(Math.max(rank, mainRank))
+      add(term, GIVEN_PROMINENCE + Math.round(200 / (1 + place)) + score)
     }
     for (const { term, place } of everydayTerms.get(word) ?? []) {
       // A search is in lower case, as for "u盘".

@@ -17,10 +17,7 @@ const CEDICT_NOTICE =
 /** The licences of the data, as their packages state them. */
 export function buildNotices(): string {
   const notices = SOURCES.map(
-    ([name, title]) => `${title}
-
-${packageLicence(packageFile(name))}
-`,
+    ([name, title]) => `${title}\n\n${packageLicence(packageFile(name))}\n`,
   )
   return joinNotices([...notices, CEDICT_NOTICE])
 }
