@@ -11,7 +11,7 @@ import {
   type SelectionEnd,
 } from './handles'
 import { unlockScroll } from './scrollLock'
-import { drawSelection } from './selectionShape'
+import { drawSelection, removeTint, tintSelection } from './selectionShape'
 
 /**
  * The selection that the page keeps and draws itself where the system's own is switched off. There is
@@ -77,11 +77,15 @@ export function isClickSuppressed(): boolean {
   return Date.now() < customSelection.suppressClickUntil
 }
 
-/** Paints the selection and puts its handles in place; both need the chapter's annotation layer. */
+/** Paints the selection and puts its handles in place, for which the chapter needs an annotation layer. */
 export function drawCustomSelection(): void {
   const { doc, range } = customSelection
+  if (!doc || !range) return
   const layer = chapters().find((chapter) => chapter.doc === doc)?.overlayer
-  if (!layer || !doc || !range) return
+  if (!layer) {
+    tintSelection(doc, range)
+    return
+  }
   const handles = handlesIn(doc)
   const paint = alongLines(doc, drawSelection)
   layer.add(LAYER_KEY, range, (boxes) => {
@@ -119,6 +123,7 @@ export function endLostSelection(): void {
 
 function removeCustomSelectionVisuals(): void {
   for (const { overlayer } of chapters()) overlayer?.remove(LAYER_KEY)
+  if (customSelection.doc) removeTint(customSelection.doc)
   if (customSelection.handles) removeHandles(customSelection.handles)
   customSelection.handles = null
 }

@@ -1,4 +1,5 @@
 import { svgElement } from '../../overlayer/svg'
+import { addStyleOnce } from '../../shared/chapterRoot'
 import type { AnnotationBox } from '../../shared/renderer'
 
 const COLOR = 'rgba(91, 141, 239, 0.35)'
@@ -6,6 +7,8 @@ const COLOR = 'rgba(91, 141, 239, 0.35)'
 const MERGE_GAP = 16
 /** Boxes lie on one line when their middles are apart by less than this share of the lower box. */
 const SAME_ROW = 0.6
+
+const TINT = 'nuvik-selection-tint'
 
 /** Paints a selection as one rounded block for each line. */
 export function drawSelection(boxes: AnnotationBox[]): SVGElement {
@@ -15,6 +18,18 @@ export function drawSelection(boxes: AnnotationBox[]): SVGElement {
     group.append(svgElement('rect', { ...place, rx: 4 }))
   }
   return group
+}
+
+/** For pages of a fixed size, which have no annotation layer. Older browsers show nothing there. */
+export function tintSelection(doc: Document, range: Range): void {
+  const { CSS, Highlight } = doc.defaultView ?? {}
+  if (!CSS?.highlights || !Highlight) return
+  addStyleOnce(doc, TINT, `::highlight(${TINT}) { background-color: ${COLOR} }`)
+  CSS.highlights.set(TINT, new Highlight(range))
+}
+
+export function removeTint(doc: Document): void {
+  doc.defaultView?.CSS.highlights?.delete(TINT)
 }
 
 export function mergeRectsForSelection(boxes: AnnotationBox[]): AnnotationBox[] {

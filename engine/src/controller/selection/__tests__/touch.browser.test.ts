@@ -16,8 +16,9 @@ const PRESS_MS = 600
 
 /** Puts a finger on a word and keeps it there until the word is selected. */
 async function press(reader: ReaderFrame, point: Point): Promise<void> {
+  const before = reader.all('onSelectionEnd').length
   await finger.down(point)
-  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(1)
+  await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(before + 1)
 }
 
 const onPage = ({ x, y }: ScreenPoint): Point => [x * window.innerWidth, y * window.innerHeight]
@@ -85,6 +86,16 @@ test('words on pages of a fixed size are found where they are shown', async () =
   expect(text).toBe('w1x1x3')
   expect(Math.abs(((pos.left + pos.right) / 2) * innerWidth - x)).toBeLessThan(1)
   expect(Math.abs(((pos.top + pos.bottom) / 2) * innerHeight - y)).toBeLessThan(1)
+
+  await finger.tap([x, y])
+  await press(reader, [x, y])
+  const { highlights } = reader.chapter().doc.defaultView!.CSS
+  const tinted = () => [...highlights.values()].flatMap((highlight) => [...highlight].map(String))
+  expect(tinted()).toEqual(['w1x1x3'])
+  await finger.up()
+  reader.send('clearSelection')
+  await reader.caughtUp()
+  expect(tinted()).toEqual([])
 })
 
 test.each<PageTurnStyle>(['slide', 'card', 'scroll', 'noAnimation'])(
