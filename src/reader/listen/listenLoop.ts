@@ -60,6 +60,8 @@ export class ListenLoop {
   /** Rises when the sentence being spoken is superseded; its outcome is then ignored. */
   #run = 0
   #failures = 0
+  /** Where to go on another time: sentences that were skipped are not heard. */
+  #firstUnheard: TtsPosition | null = null
   #restore: { position: TtsPosition; timer: ReturnType<typeof setTimeout> } | null = null
   /** The section of the last reply, when that had no sentence. */
   #emptySection: number | null = null
@@ -191,7 +193,8 @@ export class ListenLoop {
     const position = { sectionIndex, sentenceIndex }
     this.playback.onSentence({ text, cfi, position })
     if (!this.#restore) {
-      this.#savePosition({ ...position, anchor: ttsAnchorOf(text) })
+      this.#firstUnheard ??= { ...position, anchor: ttsAnchorOf(text) }
+      this.#savePosition(this.#firstUnheard)
       this.#speakAndAdvance()
     } else if (sectionIndex === this.#restore.position.sectionIndex) {
       this.commands.getTtsSentenceList(this.#run)
@@ -225,6 +228,7 @@ export class ListenLoop {
     this.#silence()
     this.#dropRestore()
     this.#emptySection = null
+    this.#firstUnheard = null
     unlockPlayer()
     this.playback.start()
     move()
@@ -248,8 +252,12 @@ export class ListenLoop {
     })
     if (run !== this.#run || !this.playback.isPlaying() || outcome === 'stopped') return
     if (getCurrentTtsEngine() === 'system') this.engineState.set(getNativeTtsState())
-    if (outcome === 'failed') this.#reportFailure()
-    else this.#failures = 0
+    if (outcome === 'failed') {
+      this.#reportFailure()
+    } else {
+      this.#failures = 0
+      this.#firstUnheard = null
+    }
     if (this.playback.isPlaying()) this.commands.nextTtsSentence()
   }
 

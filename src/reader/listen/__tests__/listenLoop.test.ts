@@ -55,7 +55,8 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('only the third failure in a row stops the listening', async () => {
+test('only the third failure in a row stops the listening, at the first sentence not heard', async () => {
+  await savePosition('')
   const { loop, onError, stopped } = listenTo([
     'bad',
     'bad',
@@ -72,6 +73,9 @@ test('only the third failure in a row stops the listening', async () => {
     '设备语音引擎不可用，听书已停止',
   ])
   expect(spoken()).not.toContain('unheard')
+  await waitFor(async () => {
+    expect((await db.epubProgress.get(BOOK_ID))!.ttsPosition).toContain('"n":3')
+  })
 })
 
 test.each([
