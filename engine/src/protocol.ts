@@ -37,6 +37,8 @@ export interface Commands {
   goToHref: string
   /** Answered by `onCurrentLocation` once there is a location. */
   getCurrentLocation: undefined
+  /** Closes an open footnote. */
+  closeNote: undefined
   /** The fields that are there replace the current ones. */
   changeStyle: Partial<ReaderStyle>
   /** Ignored: the page shows its text by itself. */
@@ -186,6 +188,7 @@ export const MSG: MessageTable = {
   CLEAR_SELECTION: 'clearSelection',
   CLEAR_TIER_COLORS: 'clearTierColors',
   CLEAR_WORD_MARKS: 'clearWordMarks',
+  CLOSE_NOTE: 'closeNote',
   GET_CURRENT_LOCATION: 'getCurrentLocation',
   GET_SECTION_TEXT: 'getSectionText',
   GLOSS_REQUEST: 'glossRequest',

@@ -6,6 +6,7 @@ import {
   updateHighlightColor,
 } from '../controller/annotations/highlights'
 import { hideLookupHighlight, showLookupHighlight } from '../controller/annotations/lookupHighlight'
+import { closeFootNote } from '../controller/footnoteDialog'
 import { sendCurrentLocation } from '../controller/locationReports'
 import { goToCfi, goToHref, nextPage, prevPage } from '../controller/navigation'
 import { page } from '../controller/page'
@@ -34,6 +35,7 @@ const commands: CommandTable = {
   goToCfi,
   goToHref,
   getCurrentLocation: sendCurrentLocation,
+  closeNote: () => page.note && closeFootNote(),
   changeStyle(style) {
     changeStyle(style)
     if (style.backgroundColor) {

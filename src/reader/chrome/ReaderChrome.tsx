@@ -41,6 +41,8 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const percent = percentOf(props.percentage)
   usePageTurnKeys(props.commands)
   useKeysAfterClicks()
+  // A note lies in the page, below everything else that Escape closes.
+  useEscapeKey(true, props.commands.closeNote)
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
   useEscapeKey(visible && !props.bottomPanel, onToggle)
 

@@ -18,7 +18,7 @@ export interface ReaderPanelsProps {
   toc: TocEntry[]
   currentChapterHref: string
   bookmarks: Bookmarks
-  commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref' | 'focusPage'>
+  commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref' | 'focusPage' | 'closeNote'>
   settings: ReaderSettings
   fullHeight: boolean
   onFullHeightChange: (wanted: boolean) => void

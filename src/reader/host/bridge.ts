@@ -49,6 +49,7 @@ export class ReaderBridge {
   prevPage = () => this.post({ type: 'prevPage' })
   goToCfi = (cfi: string) => this.post({ type: 'goToCfi', data: cfi })
   goToHref = (href: string) => this.post({ type: 'goToHref', data: href })
+  closeNote = () => this.post({ type: 'closeNote' })
   changeStyle = (style: ReaderStyle) => this.post({ type: 'changeStyle', data: style })
   showContent = () => this.post({ type: 'showContent' })
 

@@ -81,11 +81,12 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
 test.each<[string, (reader: ReaderFrame) => void]>([
   ['a turned page', (reader) => reader.send('nextPage')],
   ['a page that turns by itself', (reader) => void reader.view().renderer.next()],
-])('%s closes the note over it', async (_, turn) => {
+  ['the app', (reader) => reader.send('closeNote')],
+])('%s closes the note over it', async (_, close) => {
   const reader = await openInFrame(book)
   await tapReference(reader)
   await expect.poll(() => shownNotes(reader)).toBeDefined()
-  turn(reader)
+  close(reader)
   await reader.next('onFootnoteClose')
   expect(shownNotes(reader)).toBeUndefined()
 })

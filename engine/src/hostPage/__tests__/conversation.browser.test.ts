@@ -78,6 +78,7 @@ const STEPS: { [Name in keyof Commands]: Step<Name> } = {
   goToCfi: { data: WHALE, effect: sectionIs(0) },
   changeStyle: { data: { pageTurnStyle: 'slide' }, reply: 'onStyleApplied' },
   showContent: {},
+  closeNote: {},
 
   markWords: { data: [{ word: 'whale', cfis: [WHALE] }], effect: isMarked },
   clearWordMarks: { effect: not(isMarked) },
