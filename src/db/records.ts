@@ -344,7 +344,8 @@ export interface VocabChangeBatch {
   timestamp: number
   source: VocabChangeSource
   changeType: string
-  lemmas: string[]
+  /** Former versions stored some batches without it. */
+  lemmas?: string[]
   lemmaKnown?: boolean[]
   count: number
   direction: -1 | 0 | 1

@@ -36,7 +36,7 @@ export function BatchChange({ batch, format }: BatchChangeProps) {
 export function BatchWords({ batch, limit }: { batch: VocabChangeBatch; limit: number }) {
   return (
     <ul className="vlog-words">
-      {batch.lemmas.slice(0, limit).map((lemma, i) => (
+      {batch.lemmas?.slice(0, limit).map((lemma, i) => (
         <li key={lemma}>
           <WordMark batch={batch} known={batch.lemmaKnown?.[i]} />
           <span lang="en">{lemma}</span>

@@ -69,7 +69,7 @@ function BatchSummary({ batch }: { batch: VocabChangeBatch }) {
 
 function AllWords({ batch }: { batch: VocabChangeBatch }) {
   const [limit, setLimit] = useState(BATCH_WORDS_STEP)
-  const total = batch.lemmas.length
+  const total = batch.lemmas?.length ?? 0
   const showMore = limit < total ? () => setLimit(limit + BATCH_WORDS_STEP) : undefined
   const footerRef = useNearView<HTMLParagraphElement>(MORE_WORDS_MARGIN_PX, showMore, limit)
   return (
