@@ -91,20 +91,24 @@ test('a search finds the word itself on any day, until a date is chosen for it',
   page,
 }) => {
   const createdAt = addDays(Date.now(), -1)
-  const earlier = ['swarm', 'art', 'give up'].map((word, at) =>
+  const earlier = ['swarm', 'art', 'give up', 'look up'].map((word, at) =>
     stagedWord(at + 1, word, { createdAt }),
   )
-  const later = ['warm', 'article', 'never'].map((word, at) => stagedWord(at + 4, word))
+  const later = ['warm', 'article', 'never', 'look up to'].map((word, at) =>
+    stagedWord(at + 5, word),
+  )
   later[2]!.exampleSentence = 'Never give up on a swarm.'
   await openNotebook(page, { stagedWords: [...earlier, ...later] })
   const today = button(page, /^今天/)
-  await expect(entries(page)).toHaveCount(3)
+  await expect(entries(page)).toHaveCount(4)
   for (const [query, found, isToday] of [
     ['swarm', [/swarm/, /warm/], false],
     ['art', [/art down/, /article/], false],
     ['artic', [/article/], true],
     ['give up', [/give up down/], false],
     ['give up on', [/Never/], true],
+    ['look up', [/look up to/, /look up down/], false],
+    ['look up to', [/look up to/], true],
     ['swarms', [/swarm/, /warm/], false],
     ['zebra', [], false],
     ['swarm', [/swarm/, /warm/], false],
@@ -120,7 +124,7 @@ test('a search finds the word itself on any day, until a date is chosen for it',
   await searchBox(page).fill('art')
   await expect(entries(page)).toHaveCount(2)
   await button(page, '清除搜索').click()
-  await expect(entries(page)).toHaveCount(3)
+  await expect(entries(page)).toHaveCount(4)
   await expect(today).toHaveAttribute('aria-pressed', 'true')
 })
 

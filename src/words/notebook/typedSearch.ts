@@ -6,6 +6,7 @@ import {
   type StagedWordPage,
   stagedWordScorer,
 } from '../../db/database'
+import { foldCollapse } from '../../utils/text/foldText'
 import { isDated } from './stagingFilter'
 
 /** How well a found word fits the typed text; a better one has the higher number. */
@@ -30,12 +31,14 @@ export async function findTypedText(
   return fit === FIT.none || bestFit(all) > fit || hasMoreSimilar ? all : found
 }
 
-/** The best word comes first. */
-function bestFit({ rows: [best], snapshot }: StagedWordPage): number {
+/** The best word comes first, except that several typed words rank all that they are found in alike. */
+function bestFit({ rows, snapshot }: StagedWordPage): number {
+  const [best] = rows
   if (!best) return FIT.none
   const { hit, score } = stagedWordScorer(snapshot.query)(best)
   if (!hit) return FIT.inItsText
-  if (score === EXACT_SCORE) return FIT.word
-  // Several words have no score.
+  const typed = foldCollapse(snapshot.query)
+  const isWord = score === EXACT_SCORE || rows.some(({ word }) => foldCollapse(word) === typed)
+  if (isWord) return FIT.word
   return score === PREFIX_SCORE || score === 0 ? FIT.partOfWord : FIT.similar
 }
