@@ -146,6 +146,7 @@ test('a link shows from its other end and on the card; back closes one thing at 
   await openNotebook(page, { stagedWords: [stagedWord(1, 'run'), stagedWord(2, 'dash')] })
   await button(page, 'She wrote run down.').click()
   await button(page, '编辑').click()
+  await expect(heading(page, /^编辑/)).toBeFocused()
   await button(page, '添加关联').click()
   await button(page, '近义').click()
   const size = page.viewportSize()!
@@ -158,6 +159,7 @@ test('a link shows from its other end and on the card; back closes one thing at 
   await button(page, '保存').click()
   await page.getByText('已保存', { exact: true }).waitFor()
   await pressBack(page)
+  await expect(button(page, 'She wrote run down.')).toBeFocused()
   await expect(entries(page)).toHaveText([/近义dashrun$/, /近义rundash常用词$/])
 
   await button(page, 'run').click()

@@ -57,7 +57,9 @@ function focusPage(content: HTMLElement, mark: ControlMark | undefined): () => v
   const before = document.activeElement
   const observer = new MutationObserver(move)
   const timer = setTimeout(stop, WAIT_MS)
-  observer.observe(content, { childList: true, subtree: true, attributeFilter: ['style'] })
+  observer.observe(content, { childList: true, subtree: true, attributeFilter: ['style', 'inert'] })
+  // A dialog that led here closes only after the page has come.
+  observer.observe(document.body, { childList: true })
   for (const type of USER_STEPS) window.addEventListener(type, stop)
   move()
   return stop
@@ -71,8 +73,11 @@ function focusPage(content: HTMLElement, mark: ControlMark | undefined): () => v
     // A page may lie above a tab page that stays in view.
     const page = [...content.querySelectorAll<HTMLElement>(PAGE_IN_VIEW)].at(-1)
     const active = document.activeElement as HTMLElement
-    const isTaken = active === before ? page?.contains(active) : active.tabIndex >= 0
-    if (isTaken || active.closest('[aria-modal], [role=menu]')) return stop()
+    const isInPage = page?.contains(active)
+    const isInDialog = active.closest('[aria-modal], [role=menu]') !== null
+    const isTaken = active === before ? isInPage : isInDialog || (isInPage && active.tabIndex >= 0)
+    if (isTaken) return stop()
+    if (isInDialog) return
     const heading = page?.querySelector('h1')
     if (heading && active !== heading) moveFocusTo(heading)
     const control = page && mark && findControl(page, mark)
