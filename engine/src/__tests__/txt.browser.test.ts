@@ -112,6 +112,11 @@ test('an article marks its target words and ends with a test', async () => {
     '<b>',
   ])
   expect(end.querySelector('[data-nuvik-action="judge"]')?.textContent).toBe('测一测这 3 个词')
+  expect(
+    spokenTextsOf(last)
+      .map(({ node }) => node.data)
+      .join(''),
+  ).toBe(paragraphs.join(''))
 
   const style = first.createElement('style')
   style.textContent = 'h1 { font-size: 2em !important } p { text-indent: 2em !important }'

@@ -1,7 +1,13 @@
 import { isElement } from '../nodeKinds'
 
-/** Copies of pages, selection handles and translations that the reader puts into a chapter. */
-const INSERTED = ['nuvik-page', 'nuvik-handle', 'nuvik-catcher', 'translated-text']
+/** Copies of pages, selection handles, translations and the button to a test, which the reader puts into a chapter. */
+const INSERTED = [
+  'nuvik-page',
+  'nuvik-handle',
+  'nuvik-catcher',
+  'translated-text',
+  'nuvik-article-end',
+]
 
 /** Filter of a tree walker over elements and texts that stops only at the texts the book itself shows. */
 export function ownTextFilter(node: Node): number {
