@@ -111,10 +111,13 @@ test('what the cloud has delivered after a failure is played at once', async () 
   expect(system).toHaveBeenCalledOnce()
 })
 
-test('a browser that waits for a tap pauses the sentence', async () => {
+test.each([
+  ['a browser that waits for a tap', 'NotAllowedError'],
+  ['a call just before the first sound', 'AbortError'],
+])('%s pauses the sentence', async (_, name) => {
   serverAnswers(() => new Response(AUDIO))
   // A click of an earlier test would let the sound pass.
-  const refusal = new DOMException('no tap', 'NotAllowedError')
+  const refusal = new DOMException('not played', name)
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(refusal)
   const system = browserSays('end')
   const spoken = new Promise((resolve) => {

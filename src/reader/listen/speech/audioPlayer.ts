@@ -61,7 +61,9 @@ export function playAudioUrl(
     audio.src = url
     setPlaybackRate(rate)
     audio.play().catch(({ name }: DOMException) => {
-      if (name !== 'NotAllowedError' || !onPausedChange) settle('error')
+      // The second one comes from a pause before the first sound.
+      const isPaused = name === 'NotAllowedError' || name === 'AbortError'
+      if (!isPaused || !onPausedChange) settle('error')
       else if (settlePlaying === settle) onPausedChange(true)
     })
   })
