@@ -1,6 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { findChromium } from '../../scripts/chromium.mjs'
 import type { StagedWord } from '../../src/db/records'
+import { afterPaint } from '../fixtures/afterPaint'
 import { readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { lookupPanel } from './steps/lookup'
@@ -8,6 +9,7 @@ import {
   pressTurnKey,
   showControls,
   startReading,
+  textHasKeys,
   visibleLabels,
   visibleText,
 } from './steps/reading'
@@ -44,7 +46,9 @@ for (const mode of ['paginated', 'scrolled']) {
 
     await page.keyboard.press('Escape')
     await expect(lookupPanel(page)).toBeHidden()
-    // The next word is selected from there.
+    // The next word is selected from there, once the text has the keys again.
+    await expect.poll(() => textHasKeys(page)).toBe(true)
+    await afterPaint(page)
     await page.keyboard.press('Control+ArrowRight')
     await page.keyboard.press('Control+Shift+ArrowRight')
     await button(page, '查词').waitFor()

@@ -1,4 +1,5 @@
 import { pageTurnOfKey } from '../shared/pageTurnKeys'
+import { focusText } from './focus'
 import { closeFootNote } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
@@ -24,7 +25,9 @@ function onKeyDown(event: KeyboardEvent): void {
   // Reported as a tap beside the text, on which the app closes its bar and clears the selection.
   else if (event.key === 'Escape' || (turn && hasSelection)) sendToHost('onClick', { x: 0, y: 0 })
   if (!turn) {
-    onCursorKey(event)
+    // Pressed before the focus has passed on: this page itself has neither text nor controls.
+    if (doc === document) focusText()
+    else onCursorKey(event)
     return
   }
   // The browser would scroll the columns by a few pixels as well.

@@ -84,6 +84,15 @@ export function visibleText(page: Page): Promise<string> {
   })
 }
 
+/** Whether keys reach the chapter that is read. */
+export function textHasKeys(page: Page): Promise<boolean> {
+  return page.evaluate(() => {
+    const frame = document.querySelector<HTMLIFrameElement>('.reader-engine iframe')
+    const view = (frame?.contentWindow as ReaderWindow | undefined)?.reader?.view
+    return !!view?.renderer.getContents().some(({ doc }) => doc.hasFocus())
+  })
+}
+
 /** The labels of the paragraphs that begin on the screen. */
 export async function visibleLabels(page: Page): Promise<string[]> {
   return (await visibleText(page)).match(/P\dx\d\d/g) ?? []
