@@ -10,19 +10,19 @@ import { lookUp, lookupPanel, openParagraphs, signIn } from './steps/lookup'
 const SENTENCE =
   'Father gave some advice that I have been turning over in my mind ever since the river froze.'
 
-test('after signing in, a word is explained once and its sentence is analysed', async ({
+test('after signing in, even in another tab, a word is explained and its sentence analysed', async ({
   page,
+  context,
 }) => {
   await openParagraphs(page, [SENTENCE])
   const panel = lookupPanel(page)
   await lookUp(page, 'river')
   await expect(panel).toContainText('该功能需要登录后使用')
   await expect(panel).toContainText('河')
-  await button(page, '去登录').click()
-  await signIn(page)
+  const other = await context.newPage()
+  await other.goto('/#/settings/account?mode=login&expand=1')
+  await signIn(other)
 
-  await page.goto('/#/epub/1')
-  await lookUp(page, 'river')
   await expect(panel).toContainText('测试释义这里的 river 取它在句中的意思。')
   await button(page, '语法').click()
   await expect(panel).toContainText('3 个成分')

@@ -1,9 +1,10 @@
-import { useState } from 'react'
-import { isAiEnabled } from '../../ai/aiService'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { isAiEnabled, isGateErrorCode } from '../../ai/aiService'
 import { splitSentences } from '../../ai/grammar/splitSentences'
 import { useGrammarAnalysis } from '../../ai/grammar/useGrammarAnalysis'
 import { isMultiWord, isSentenceLike } from '../../ai/parse/selectionKind'
 import { useAiWordAnalysis } from '../../ai/parse/useAiWordAnalysis'
+import { useAuth } from '../../platform/account/AuthProvider'
 import { getSession } from '../../platform/account/session'
 import { aiLegsForSelection, type LookupPanelConfig } from '../panel/config/lookupPanelConfig'
 import type { LookupAnalysis } from '../panel/lookupRecords'
@@ -49,6 +50,17 @@ export function useLookupAnalysis(options: AnalysisOptions): LookupAnalysis {
   // Signed out, the service's answer is known, and a placeholder for it would only make the panel jump.
   const signInRequired = ai.signInRequired || (autoPending && !getSession())
   const grammar = useGrammar(selected, nonce)
+
+  // The user may sign in from another tab, and must not be asked to do so afterwards.
+  const isSignedIn = useAuth().status === 'authenticated'
+  const repeatRefused = useEffectEvent(() => {
+    if (ai.signInRequired) ai.request()
+    if (isGateErrorCode(grammar.errorCode)) grammar.onRequest()
+  })
+  useEffect(() => {
+    if (isSignedIn) repeatRefused()
+  }, [isSignedIn])
+
   return {
     ai: { ...ai, signInRequired, shown: showsAi, asksByItself, autoPending },
     phrases,
@@ -57,7 +69,7 @@ export function useLookupAnalysis(options: AnalysisOptions): LookupAnalysis {
 }
 
 /** Of a selection with several sentences the user picks the one to analyse. */
-function useGrammar({ text, contextText }: SelectedText, nonce: number): LookupAnalysis['grammar'] {
+function useGrammar({ text, contextText }: SelectedText, nonce: number) {
   const [chosen, setChosen] = useState({ nonce, index: 0 })
   const sentences = splitSentences(text)
   const count = sentences.length
