@@ -66,7 +66,7 @@ test('a PDF whose session ended can be retried after signing in again', async ({
   await expect(page.locator('.ocr-task').first()).toContainText('已完成', RECOGNITION)
 })
 
-test('a running job waits for its own account and then goes on by itself', async ({ page }) => {
+test('running jobs wait for their own account, or are given up without it', async ({ page }) => {
   const signInAs = async (account: number) => {
     await page.goto('/#/settings/account')
     await button(page, '登录').click()
@@ -81,11 +81,18 @@ test('a running job waits for its own account and then goes on by itself', async
   await holdJobs(page)
   await chooseAndSignIn(page, 'Mine.pdf', buildPdf([['Nobody else reads this.']]))
   await button(page, '开始识别').click()
+  await chooseFile(page, '导入书籍', { name: 'Unwanted.pdf', bytes: buildPdf([['Never mind.']]) })
+  await button(page, '开始识别').click()
   const bar = button(page, '查看后台导入任务')
-  await expect(bar).toContainText('1 项后台导入中 · 排队中')
+  await expect(bar).toContainText('2 项后台导入中 · 排队中')
   await signOut()
   await page.unrouteAll()
   await page.goto('/#/bookshelf')
+  await expect(bar).toContainText('2 项后台导入中 · 登录后继续')
+  await bar.click()
+  const unwanted = page.locator('.ocr-task', { hasText: 'Unwanted' })
+  await unwanted.getByRole('button', { name: '取消' }).click()
+  await button(page, '完成').click()
   await expect(bar).toContainText('1 项后台导入中 · 登录后继续')
   await signInAs(1)
   await page.reload()

@@ -5,6 +5,7 @@ import { formatCount } from '../../utils/text/formatCount'
 import { OCR_TOO_LARGE_CODE } from './ocrClient'
 import { cancelOcrJob, cancelUnsentPdf, retryOcrTask } from './ocrImport'
 import {
+  cancelOcrTask,
   type OcrImportState,
   type OcrTask,
   type OcrTaskStatus,
@@ -56,6 +57,11 @@ function OcrTaskRow({ task, host }: { task: OcrTask; host: HostActions }) {
         </p>
         {task.status === 'duplicate' && <p className="t-small muted">可在顶部提示条查看任务</p>}
       </div>
+      {waitsForSignIn(task) && (
+        <Button small variant="plain" onClick={() => cancelOcrTask(task.key)}>
+          取消
+        </Button>
+      )}
       {action && (
         <Button small onClick={action.run}>
           {action.label}
