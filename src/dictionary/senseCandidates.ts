@@ -24,11 +24,11 @@ export async function lookupSenseCandidates(word: string): Promise<SenseCandidat
   return (await lookupWordWithPhonetic(word)).candidates
 }
 
-type WordFromBook = Pick<StagedWord, 'id' | 'word' | 'inflection'>
+type WordFromBook = Pick<StagedWord, 'id' | 'word' | 'inflection' | 'exampleSentence'>
 
 /**
  * The senses of many staged words, by their ids; words that the dictionary lacks are left out. They
- * begin as the lookup panel did for the form in the book.
+ * begin as the lookup panel did for the form in its sentence.
  */
 export async function prefetchCandidates(
   words: WordFromBook[],
@@ -40,20 +40,25 @@ export async function prefetchCandidates(
     onProgress?.(words.length, words.length)
     return candidates
   }
-  const lookups = new Map<string, Promise<LookedUpWord | null>>()
+  const lookups = new Map<WordFromBook, Promise<LookedUpWord | null>>()
   for (const [i, word] of words.entries()) {
     if (i % LOOKUPS_AT_ONCE === 0) {
       for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
-        const form = formInBook(next)
-        if (next.id && !lookups.has(form)) lookups.set(form, lookUpAsWritten(form, next.word))
+        if (next.id) lookups.set(next, lookUpFromBook(next))
       }
     }
     if (!word.id) continue
-    const groups = (await lookups.get(formInBook(word)))?.candidates
+    const groups = (await lookups.get(word))?.candidates
     if (groups?.length) candidates.set(word.id, groups)
     onProgress?.(i + 1, words.length)
   }
   return candidates
+}
+
+function lookUpFromBook(saved: WordFromBook): Promise<LookedUpWord | null> {
+  // The sentence of a word that was never tapped is only an example of it.
+  const sentence = saved.inflection ? saved.exampleSentence : ''
+  return lookUpAsWritten(formInBook(saved), saved.word, sentence)
 }
 
 /** Forms are stored in small letters, which "Smith" and "Russians" aren't written in. */
@@ -89,10 +94,17 @@ export async function addStagedWordFromDictionary(text: string): Promise<number 
  * A listed word stays as it was written: "went" has the senses of "go", but not its sound, and "stables"
  * are never 稳定的. Where the card teaches the headword, all senses of that follow.
  */
-async function lookUpAsWritten(word: string, taught = word): Promise<LookedUpWord | null> {
+async function lookUpAsWritten(
+  word: string,
+  taught = word,
+  sentence = '',
+): Promise<LookedUpWord | null> {
   try {
     const result = await lookupWord(word)
-    const meaning = wordMeaning(word, result)
+    const inSentence = wordMeaning(word, result, sentence)
+    // Saved by a former version, "a thought" may have a card that teaches "think".
+    const isTaught = inSentence?.headword.toLowerCase() === taught.toLowerCase()
+    const meaning = isTaught ? inSentence : wordMeaning(word, result)
     if (!meaning) return null
     const isHeadword = meaning.headword.toLowerCase() === word.toLowerCase()
     const phonetic = phoneticOf(word, result)

@@ -9,6 +9,7 @@ import {
 } from './glossLines'
 import { isVerb, verbLemma } from './lemmaCandidates'
 import { phoneticOf, type SoundedEntries } from './phoneticOf'
+import { type ExpectedPos, posInSentence } from './posInSentence'
 import type { DictEntry, DictHeadwordEntry, ExampleItem, FoundEntries } from './worker/protocol'
 
 /** What a word means as it stands in a text or in a list. */
@@ -65,11 +66,12 @@ const POS_FAMILIES = new Map([
 /**
  * The one place that decides what a form of a word means. A form has senses of its own and those of its
  * base, and none are lost. The base's come first where the form's entry begins by naming the base, as
- * in "v. think的过去式".
+ * in "v. think的过去式". The sentence in which a word stands can put another part of speech first.
  */
 export function wordMeaning(
   written: string,
   found: FoundEntries & SoundedEntries,
+  sentence = '',
 ): WordMeaning | null {
   const { form = written.toLowerCase(), allEntries } = found
   // The second one is "polish" beside "Polish".
@@ -87,10 +89,16 @@ export function wordMeaning(
   // "Aids" in small letters is no disease.
   const isOtherName = written === written.toLowerCase() && first?.source.headword !== form
   const isBaseFirst = !first || isOtherName || ownLines[0]?.isNote
-  const base = isBaseFirst ? baseSenses[0]?.source : baseOfMereForm(form, first, notes, baseSenses)
-  const main = base ?? first?.source ?? bases[0] ?? own
+  const usualSenses = isBaseFirst ? [...baseSenses, ...ownSenses] : [...ownSenses, ...baseSenses]
+  const lead = leadingSense(usualSenses, posInSentence(written, sentence))
+  const base =
+    lead && ownSenses.includes(lead) ? baseOfMereForm(form, lead, notes, baseSenses) : undefined
+  const main = base ?? lead?.source ?? bases[0] ?? own
   if (!main) return null
-  const senses = isBaseFirst ? [...baseSenses, ...ownSenses] : [...ownSenses, ...baseSenses]
+  const senses = [
+    ...usualSenses.filter(({ pos }) => pos === lead?.pos),
+    ...usualSenses.filter(({ pos }) => pos !== lead?.pos),
+  ]
   const furtherSenses = bases
     .filter(({ entry }) => entry === main.entry)
     .flatMap((entry) => sensesAsWritten(entry, spelling))
@@ -103,6 +111,17 @@ export function wordMeaning(
     groups,
     formGroups: senses.length > 0 ? groupSenses(senses) : groups,
   }
+}
+
+/** The first sense, or in a sentence the first one that fits there. */
+function leadingSense([first, ...others]: Sense[], expected: ExpectedPos): Sense | undefined {
+  // "The little", but not "the then": of other words, the neighbours tell less.
+  if (!first || !/^(?:v[it]?|n|adj)\.$/.test(first.pos)) return first
+  for (const choice of expected) {
+    const fitting = [first, ...others].find(({ pos }) => choice.includes(pos))
+    if (fitting) return fitting
+  }
+  return first
 }
 
 /** The words that the form belongs to; those that the notes of its own entry name come first. */

@@ -40,7 +40,7 @@ const entries: Record<string, object> = {
 
 test('the dictionary offers senses with the examples of their part of speech', async () => {
   const progress = vi.fn()
-  const words = ['run', 'lost', 'run'].map((word, i) => ({ id: i + 1, word }))
+  const words = ['run', 'lost', 'run'].map((word, i) => ({ id: i + 1, word, exampleSentence: '' }))
   const candidates = await prefetchCandidates(words, progress)
   expect([...candidates.keys()]).toEqual([1, 3])
   expect(candidates.get(3)).toMatchObject([
@@ -54,9 +54,14 @@ test('the dictionary offers senses with the examples of their part of speech', a
   ])
 })
 
-test('a word from a book keeps the order of senses that its form had there', async () => {
-  const candidates = await prefetchCandidates([{ id: 1, word: 'jog', inflection: 'jogs' }])
-  expect(candidates.get(1)?.map(({ pos }) => pos)).toEqual(['n.', 'v.'])
+test.each([
+  ['its form', { word: 'jog', inflection: 'jogs' }, '', ['n.', 'v.']],
+  ['its sentence', { word: 'run', inflection: 'run' }, 'It was a long run.', ['n.', 'v.']],
+  ['no example of a typed word', { word: 'run' }, 'It was a long run.', ['v.', 'n.']],
+  ['the word that its card teaches', { word: 'go', inflection: 'went' }, 'The went.', ['v.', 'n.']],
+])('the senses of a word from a book are ordered by %s', async (_, saved, sentence, expected) => {
+  const candidates = await prefetchCandidates([{ id: 1, ...saved, exampleSentence: sentence }])
+  expect(candidates.get(1)?.map(({ pos }) => pos)).toEqual(expected)
 })
 
 test('a word has its own senses and sound; a mere form has those of its base that its ending allows', async () => {

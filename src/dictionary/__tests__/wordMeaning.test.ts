@@ -9,6 +9,7 @@ const ENTRIES: Record<string, string> = {
   Russian: 'core. 俄罗斯的\nadj. 俄罗斯的\nn. 俄语\nn. 俄罗斯人',
   Smith: 'n. 史密斯\nn. 铁匠',
   aid: 'n. 援助',
+  answer: 'n. 答案\nv. 回答',
   being: 'core. 是\nv. 是\nn. 生物',
   believe: 'v. 相信',
   belief: 'n. 信念',
@@ -41,12 +42,12 @@ const ENTRIES: Record<string, string> = {
 
 const headwords = new Map(Object.keys(ENTRIES).map((word) => [word.toLowerCase(), word]))
 
-function read(written: string, form = written.toLowerCase()): string {
+function read(written: string, form = written.toLowerCase(), sentence = ''): string {
   const allEntries = wordForms(form).flatMap((word) => {
     const headword = headwords.get(word)
     return headword ? [{ headword, entry: { t: ENTRIES[headword] } }] : []
   })
-  const { headword, groups } = wordMeaning(written, { form, allEntries })!
+  const { headword, groups } = wordMeaning(written, { form, allEntries }, sentence)!
   return [
     headword,
     ...groups.map(({ pos, definitions }) => `${pos} ${definitions.join('|')}`),
@@ -83,6 +84,24 @@ test.each([
   ['aids', 'aid / n. 援助|艾滋病'],
 ])('"%s" means %j', (written, meaning) => {
   expect(read(written)).toBe(meaning)
+})
+
+test.each([
+  ['look', 'She gave him a look.', 'look / n. 目光 / v. 看；瞧|显得|看起来'],
+  ['look', 'Look, they look at a look!', 'look / v. 看；瞧|显得|看起来 / n. 目光'],
+  ['answer', 'I cannot answer you.', 'answer / v. 回答 / n. 答案'],
+  ['aid', 'I cannot aid you.', 'aid / n. 援助'],
+  ['call', '“It’s a long call,” said he.', 'call / n. 电话 / v. 打电话|叫'],
+  ['grave', 'He had a grave face.', 'grave / adj. 严重的 / n. 坟墓'],
+  ['grave', 'The grave was open.', 'grave / n. 坟墓 / adj. 严重的'],
+  ['grave', 'He looked very grave.', 'grave / adj. 严重的 / n. 坟墓'],
+  ['stable', 'They ran to the stable.', 'stable / n. 马厩 / adj. 稳定的'],
+  ['whisper', 'He spoke in a whisper.', 'whisper / n. 传言 / v. 低语'],
+  // The card teaches the word that the first sense belongs to.
+  ['thought', 'The captain’s thought was another.', 'thought / n. 想法 / v. 想'],
+  ['composed', 'She composed herself.', 'compose / v. 作曲|组成 / adj. 镇静的'],
+])('"%s" in %j means %j', (written, sentence, meaning) => {
+  expect(read(written, written, sentence)).toBe(meaning)
 })
 
 test('a possessive names a thing or person', () => {

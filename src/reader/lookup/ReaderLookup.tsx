@@ -45,11 +45,11 @@ export function ReaderLookup(props: ReaderLookupProps) {
     control.selection.phase === 'lookup'
       ? control.selection
       : { selected: NOTHING_SELECTED, nonce: 0 }
-  const { text } = selected
+  const { text, contextText } = selected
   const isPhrase = isMultiWord(text)
   const cfi = selected.cfi ?? props.locationCfi
 
-  const found = useDictionaryMeaning(plainSpelling(text, selected.contextText), book.id, nonce)
+  const found = useDictionaryMeaning(plainSpelling(text, contextText), contextText, book.id, nonce)
   const shown = shownEntryOf(text, found.meaning)
   const analysis = useLookupAnalysis({
     selected,
@@ -86,7 +86,7 @@ export function ReaderLookup(props: ReaderLookupProps) {
           word={{
             ...shown,
             inflection: text,
-            sentence: selected.contextText,
+            sentence: contextText,
             isPhrase,
             loading: found.loading,
             retry: found.retry,

@@ -32,11 +32,12 @@ export async function lookUpAhead(text: string): Promise<void> {
 }
 
 /**
- * What the built-in dictionary says of a selected word; a new `nonce` looks it up again. With `force`
- * but not `enabled`, the lookup runs without being counted for the book.
+ * What the built-in dictionary says of a selected word in its sentence; a new `nonce` looks it up again.
+ * With `force` but not `enabled`, the lookup runs without being counted for the book.
  */
 export function useDictionaryMeaning(
   word: string | null | undefined,
+  sentence: string,
   bookId: number | null | undefined,
   nonce = 0,
   enabled = true,
@@ -54,7 +55,10 @@ export function useDictionaryMeaning(
     [key, nonce, enabled],
   )
   const { value: result, setValue, retry } = useLoaded(lookUp, 'dictionaryLookup', { known })
-  const meaning = useMemo(() => (result ? wordMeaning(key, result) : null), [result, key])
+  const meaning = useMemo(
+    () => (result ? wordMeaning(key, result, sentence) : null),
+    [result, key, sentence],
+  )
 
   const countLookup = useEffectEvent(() => {
     if (!enabled || !bookId) return

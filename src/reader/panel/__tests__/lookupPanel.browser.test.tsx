@@ -30,7 +30,7 @@ let frame: HTMLIFrameElement
 
 /** Joins the hooks and the panel as the reading screen does. */
 function Lookup({ word, sentence }: { word: string; sentence: string }) {
-  const { loading, retry, meaning } = useDictionaryMeaning(word, BOOK)
+  const { loading, retry, meaning } = useDictionaryMeaning(word, sentence, BOOK)
   const shown = shownEntryOf(word, meaning)
   const analysis = useLookupAnalysis({
     selected: { text: word, contextText: sentence },
