@@ -32,7 +32,7 @@ async function speak(text, voice) {
   try {
     const wasi = new WASI({
       version: 'preview1',
-      args: ['flite', '-voice', voice, '-t', text, '-o', '/out/speech.wav'],
+      args: ['flite', '-voice', voice, '-t', withPauses(text), '-o', '/out/speech.wav'],
       preopens: { '/out': folder },
     })
     const imports = /** @type {WebAssembly.Imports} */ (wasi.getImportObject())
@@ -41,6 +41,14 @@ async function speak(text, voice) {
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
+}
+
+/**
+ * The voice would read out the asterisks between two scenes, and hurry over a dash.
+ * @param {string} text
+ */
+function withPauses(text) {
+  return text.replaceAll('*', ' ').replaceAll('—', ', ')
 }
 
 /** @param {Buffer} wav @param {number} bitrate */
