@@ -34,12 +34,26 @@ export function watchLostFocus(): () => void {
   const onMouseUp = () => {
     if (document.activeElement === document.body) focused = null
   }
+  const ignoreHeldKeys = createHeldKeyFilter()
   document.addEventListener('focusin', onFocus)
+  document.addEventListener('keydown', ignoreHeldKeys, true)
   document.addEventListener('mouseup', onMouseUp, true)
   return () => {
     document.removeEventListener('focusin', onFocus)
+    document.removeEventListener('keydown', ignoreHeldKeys, true)
     document.removeEventListener('mouseup', onMouseUp, true)
     observer.disconnect()
+  }
+}
+
+/** A key that is still held down when the focus moves must not press the next control, too. */
+function createHeldKeyFilter(): (event: KeyboardEvent) => void {
+  let pressed: EventTarget | null = null
+  return (event) => {
+    const { key, repeat, target } = event
+    if (!repeat) pressed = target
+    const isOnNext = target !== pressed && (target as Element).matches('a, button')
+    if (isOnNext && (key === 'Enter' || key === ' ')) event.preventDefault()
   }
 }
 

@@ -65,6 +65,20 @@ test('nothing gets the focus of a control that was left with a click beside it',
   expect(document.activeElement).toBe(document.body)
 })
 
+test('Enter that is held down presses no control to which the focus moves', async () => {
+  host.innerHTML = '<button>cancel</button><button>next</button>'
+  const [control, next] = host.querySelectorAll('button')
+  const act = vi.fn()
+  control!.onclick = () => control!.remove()
+  next!.onclick = act
+  control!.focus()
+  await userEvent.keyboard('{Enter>4/}')
+  expect(document.activeElement).toBe(next)
+  expect(act).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}')
+  expect(act).toHaveBeenCalledOnce()
+})
+
 test('a button that is busy keeps the focus, and neither acts nor submits', async () => {
   const act = vi.fn()
   const root = createRoot(host)
