@@ -20,8 +20,9 @@ function onKeyDown(event: KeyboardEvent): void {
   const doc = event.currentTarget as Document
   const hasSelection = selectedDocuments.has(doc)
   const turn = scrollsNote(doc, event.key) ? undefined : pageTurnOfKey(event)
+  const isUnderBar = hasSelection || page.cardVisible
   // Also a note that is still loading.
-  if (event.key === 'Escape' && page.note && !hasSelection) closeFootNote()
+  if (event.key === 'Escape' && page.note && !isUnderBar) closeFootNote()
   // Reported as a tap beside the text, on which the app closes its bar and clears the selection.
   else if (event.key === 'Escape' || (turn && hasSelection)) sendToHost('onClick', { x: 0, y: 0 })
   if (!turn) {

@@ -64,6 +64,11 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   const place = (anchor as (doc: Document) => Range)(doc)
   expect([String(place), place.startContainer.textContent]).toEqual(['kettle', 'kettle'])
 
+  // Escape leaves the note to the next one, since the app shows its bar above it.
+  await userEvent.keyboard('{Escape}')
+  await reader.next('onClick')
+  expect(dialog.style.display).toBe('block')
+
   // Neither scrolling nor turning leads from the note into the chapters around it.
   await note.view().next()
   expect(shownNotes(reader)).toEqual(['In Two, a ferry is a kettle.'])

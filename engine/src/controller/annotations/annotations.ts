@@ -89,6 +89,7 @@ export function onShowAnnotation(
     if (sentenceRect) click.sentenceRect = sentenceRect
   }
   followWords(view, click)
+  page.cardVisible = true
   sendToHost('onAnnotationClick', click)
 }
 
