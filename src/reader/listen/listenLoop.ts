@@ -285,8 +285,8 @@ export class ListenLoop {
   #skipEmptySection(sectionIndex: number): void {
     if (!this.playback.isPlaying()) return
     if (sectionIndex === this.#emptySection) {
-      // After its last sentence there is nothing to go on with.
-      if (this.playback.getSnapshot().sentence) void this.clearProgress()
+      // After its last sentence there is nothing to go on with, unless that was skipped.
+      if (this.playback.getSnapshot().sentence && !this.#firstUnheard) void this.clearProgress()
       this.stop()
       return
     }

@@ -78,18 +78,23 @@ test('only the third failure in a row stops the listening, at the first sentence
   })
 })
 
-test.each([
-  ['the last sentence leaves nothing to go on with', true, (_: ListenLoop) => {}, false],
-  ['a stop before it keeps the place', true, (loop: ListenLoop) => loop.stop(), true],
-  ['a book without a place keeps none', false, (loop: ListenLoop) => loop.stop(), false],
-])('%s', async (_, hasPlace, onSecond, isKept) => {
+const stop = (loop: ListenLoop) => {
+  loop.stop()
+  return 'stopped' as const
+}
+
+test.each<[string, boolean, (loop: ListenLoop) => SpeechOutcome, boolean]>([
+  ['the last sentence leaves nothing to go on with', true, () => 'ended', false],
+  ['a last sentence that was skipped keeps the place', true, () => 'failed', true],
+  ['a stop before it keeps the place', true, stop, true],
+  ['a book without a place keeps none', false, stop, false],
+])('%s', async (_, hasPlace, speakSecond, isKept) => {
   await db.epubProgress.clear()
   if (hasPlace) await savePosition('')
   const { loop, stopped } = listenTo(['one', 'two'])
-  vi.mocked(speakSentence).mockImplementation(async (text) => {
-    if (text === 'two') onSecond(loop)
-    return 'ended'
-  })
+  vi.mocked(speakSentence).mockImplementation(async (text) =>
+    text === 'two' ? speakSecond(loop) : 'ended',
+  )
   loop.startHere()
   await stopped()
   await db.epubProgress.count()
