@@ -5,7 +5,7 @@ import { adoptLayout, measureLayout, setTouchAction } from './layoutPass'
 import { removeNeighbours } from './neighbours'
 import { placeOrStart } from './place/anchorBox'
 import { stopMoves } from './place/moves'
-import { returnToAnchor, scrollToAnchor } from './place/scrollToAnchor'
+import { holdReadText, returnToAnchor, scrollToAnchor } from './place/scrollToAnchor'
 import { placeNextPreview } from './previews'
 import type { PaginatorState } from './state'
 
@@ -39,6 +39,7 @@ export function hasTurned({ view, writing }: PaginatorState): boolean {
 export function relayout(state: PaginatorState, { flowChanged = false } = {}): void {
   if (!state.view || isHidden(state)) return
   stopMoves(state)
+  holdReadText(state)
   state.failures.clear()
   // Previews are placed by the old size, and a new flow arranges neighbours in another way.
   if (!isScrolled(state) || flowChanged) removeNeighbours(state)

@@ -23,7 +23,7 @@ import { adjacentIndex, mayHaveNeighbours, removeNeighbours } from './neighbours
 import { keepText } from './place/keepText'
 import { stopMoves } from './place/moves'
 import { restorePosition, stopWatchingRestore } from './place/restore'
-import { scrollToAnchor } from './place/scrollToAnchor'
+import { holdReadText, scrollToAnchor } from './place/scrollToAnchor'
 import { exposedRange, settle } from './place/settle'
 import { colorPreviews, preparePreviews } from './previews'
 import { enterNeighbour, maintainWindow } from './scrollWindow'
@@ -279,6 +279,7 @@ export class Paginator extends HTMLElement implements Renderer {
   }
 
   setStyles(styles: ChapterStyles): void {
+    holdReadText(this.#state)
     setStyles(this.#state, styles)
     colorPreviews(this.#state)
     if (hasTurned(this.#state)) this.render()

@@ -125,6 +125,28 @@ test.each([
   }
 })
 
+test('text read on the last page, entered from the next chapter, stays in view', async () => {
+  const book = openBook([prose('a', 31), prose('b', 9)])
+  const { paginator, reports } = book
+  const changes = [
+    () => resize(book, 900, 250),
+    () => paginator.setAttribute('gap', '20%'),
+    () => restyle(book, 'body { font-size: 30px }'),
+  ]
+  for (const change of changes) {
+    await paginator.goTo({ index: 1, anchor: 0 })
+    await paginator.prev()
+    await settled(book)
+    const text = String(reports.at(-1)!.range).trim().slice(0, 20)
+    change()
+    await settled(book)
+    expect(paginator.getExposureRange()!.range.toString()).toContain(text)
+    resize(book, 400, 600)
+    restyle(book, '')
+    await settled(book)
+  }
+})
+
 test('a place that is opened on pages of changing shapes stays where it is', async () => {
   const book = openBook([prose('a', 60)])
   const { paginator, reports } = book

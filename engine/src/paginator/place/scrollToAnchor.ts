@@ -1,6 +1,7 @@
 import { prevCharRectTop } from '../../point-anchor'
 import type { Anchor } from '../../shared/book'
 import { clamp } from '../../shared/clamp'
+import { isBlank } from '../../shared/text/blankText'
 import {
   alongText,
   chapterLength,
@@ -26,6 +27,8 @@ export async function scrollToAnchor(
   if (anchor === null || anchor === undefined || !state.view) return
   if (typeof anchor === 'number') {
     reading.anchor = anchor
+    // Set again on arrival, which a hidden page puts off.
+    reading.reported = null
     return moveToFraction(state, anchor)
   }
   if (isHidden(state)) {
@@ -47,6 +50,17 @@ export async function scrollToAnchor(
   const moved = moveTo(state, place, { reason: 'anchor' })
   if (select && isRange(anchor)) selectRange(anchor)
   await moved
+}
+
+/**
+ * Call it before pages get another shape. A chapter that was entered from its end stays there while its
+ * pictures and fonts come in, but on shorter pages the text that is being read lies before the last one.
+ */
+export function holdReadText({ reading, view }: PaginatorState): void {
+  const { anchor, reported } = reading
+  if (typeof anchor !== 'number' || anchor === 0 || !reported) return
+  const isOfChapter = reported.startContainer.ownerDocument === view?.document
+  if (isOfChapter && !isBlank(reported.toString())) reading.anchor = reported
 }
 
 /** After a new layout, back to what was being read; the end of a running movement decides anew. */
