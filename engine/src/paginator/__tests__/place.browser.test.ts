@@ -132,6 +132,7 @@ test('text read on the last page, entered from the next chapter, stays in view',
     () => resize(book, 900, 250),
     () => paginator.setAttribute('gap', '20%'),
     () => restyle(book, 'body { font-size: 30px }'),
+    () => paginator.setAttribute('flow', 'scrolled'),
   ]
   for (const change of changes) {
     await paginator.goTo({ index: 1, anchor: 0 })
