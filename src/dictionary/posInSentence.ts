@@ -3,6 +3,8 @@ import { verbLemma } from './lemmaCandidates'
 /** Parts of speech to try in turn; of those in one group, the one that the word mostly is counts. */
 export type ExpectedPos = readonly (readonly string[])[]
 
+type WordsBefore = [last: string, secondLast: string, thirdLast: string]
+
 const ANY: ExpectedPos = []
 const VERB: ExpectedPos = [['v.', 'vt.', 'vi.']]
 const NO_NOUN: ExpectedPos = [['v.', 'vt.', 'vi.', 'adj.']]
@@ -11,20 +13,30 @@ const NOUN: ExpectedPos = [['n.'], ['adj.']]
 const ADJECTIVE: ExpectedPos = [['adj.']]
 const ADJECTIVE_OR_NOUN: ExpectedPos = [['adj.'], ['n.']]
 
-const SUBJECTS = wordSet('he i she they we who')
+const SUBJECTS = wordSet('he i she they thou we who')
 const BEFORE_VERBS = wordSet(
   `can can't cannot could couldn't did didn't do does doesn't don't let's may might must never shall
   shan't should shouldn't to will won't would wouldn't`,
 )
-const DETERMINERS = wordSet('a an every his its my no our the their your')
+const DETERMINERS = wordSet('a an every his its my no our the their whose your')
 /** "The captain's", but not "it's". */
 const GENITIVE = /^(?!(?:he|here|how|it|let|she|that|there|what|where|who|.*thing)')\p{L}+'s$/u
-/** "Did the old man look?", "let the old man look". */
-const BEFORE_SUBJECTS = wordSet(
-  'feel felt had have hear heard help helped made make makes making saw see seen watch watched',
+const VERBS_WITH_INFINITIVE = wordSet(
+  'feel felt hear heard help helped made make makes making saw see seen watch watched',
 )
 const PLURAL = /(?:[^s]s|children|folk|men|people)$/
 const PREPOSITIONS = wordSet('at by for from in into of with without')
+/** "That you love", but "gave you leave"; "but her visit", but "saw her fall". */
+const CLAUSE_STARTS = wordSet(
+  `and as because before but how if since so than that though till unless until what whatever when
+  where which while`,
+)
+const OBJECTS = wordSet('him me them us')
+const BEFORE_SINGULARS = wordSet('another any each this')
+const BEFORE_PLURALS = wordSet('few many several some such these those three two various')
+const ADJECTIVES = /^(?:deep|good|great|new|old|own|same|sudden|.+(?:ful|ical|ous))$/
+/** "I greatly fear", "it will soon light", "they were utterly blank". */
+const ADVERBS = /^(?:almost|also|always|even|ever|just|now|often|only|soon|still|then|.+ly)$/
 const COPULAS = wordSet('am are be been being is was were became felt grew looked seemed')
 
 const AFTER_NOUNS = wordSet(
@@ -46,14 +58,13 @@ const NOUNS_IN_ING = wordSet(
 /** "To market", "to mind": these are as often things as deeds. */
 const NOUNS_AFTER_TO = wordSet(
   `account anchor battle bed bottom bread breakfast class deck despair doom fire flesh foot head
-  honour iron land man market mass mill mind mouth order people prey reason school shame shore sight
+  honour iron land man market mass mill mind mother mouth order people prey reason school shame shore sight
   slumber stone table trade view`,
 )
-/** "I long thought", "was cut", "a biting shark": their neighbours tell too little of these, or mislead. */
+/** "I long thought", "was cut", and "the blinking lights", whose adjective would mean 该死的. */
 const LEFT_ALONE = wordSet(
-  `attending beat beaten best better biting blasted blinking burst bursting cast charmed clinging cost cut
-  filling glowing half hit hurt insulated last laughing long moving packed put set shut split spread
-  stuffed stumbling thrust turned`,
+  `attending beat best better blinking burst bursting cast clinging cost cut filling half hit hurt last
+  laughing long put set shut split spread stumbling thrust turned`,
 )
 
 /**
@@ -77,17 +88,15 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
 }
 
 function posBetween(before: string, word: string, after: string): ExpectedPos {
-  const phrase = /(?:[\p{L}']+ ){0,3}$/u.exec(before)?.[0] ?? ''
-  const [last = '', secondLast = '', thirdLast = ''] = phrase.trim().split(' ').reverse()
+  const words = wordsBefore(before)
+  const [last, secondLast] = words
   const isParticiple = PARTICIPLE.test(word)
   const isPlural = /[^s]s$/.test(word)
 
-  // "It handles", but "in which times".
-  const isAfterSubject =
-    SUBJECTS.has(last) || (isPlural && /^(?:it|which)$/.test(last) && !PREPOSITIONS.has(secondLast))
   // "He pleased them", but "was he pleased?"
-  if (isAfterSubject) return word.endsWith('ing') || COPULAS.has(secondLast) ? ANY : VERB
-
+  if (isSubject(words, isPlural)) {
+    return word.endsWith('ing') || COPULAS.has(secondLast) ? ANY : VERB
+  }
   const isBeforeVerb =
     BEFORE_VERBS.has(last) ||
     last.endsWith("'ll") ||
@@ -98,25 +107,61 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
     // "Never mind", but "never complete".
     return last === 'never' ? NO_NOUN : VERB
   }
-
-  if (DETERMINERS.has(last) || GENITIVE.test(last)) return posAfterDeterminer(word, after)
+  if (isDeterminer(words)) return posAfterDeterminer(word, after)
   // "The very top".
   if (/^(?:too|very)$/.test(last)) return secondLast === 'the' ? ANY : ADJECTIVE
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
   if (isParticiple) return ANY
-  if (PREPOSITIONS.has(last)) return NO_VERB
+
+  // "It bit him", "drop and secure his oar".
+  const next = nextWord(after)
+  const isBeforeObject = /^(?:and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
+  if (isBeforeObject || OBJECTS.has(next)) return VERB
+  if (PREPOSITIONS.has(last) || (isPlural && BEFORE_PLURALS.has(last))) return NO_VERB
+  if (ADJECTIVES.test(last)) return isNounOver(after) ? NOUN : NO_VERB
+  return verbLemma(word) === word ? posOfVerbLike(words, after) : ANY
+}
+
+/** What a word can be that may also be a verb in its base form. */
+function posOfVerbLike([last, secondLast, thirdLast]: WordsBefore, after: string): ExpectedPos {
+  // "This visit", but "let this pass".
+  if (BEFORE_SINGULARS.has(last)) return isBeforeInfinitive(secondLast) ? ANY : NO_VERB
   // "A heavy blow", but "the winds blow", "no doubt", "let the boy look".
-  if (DETERMINERS.has(secondLast) && verbLemma(word) === word) {
-    const isVerb =
-      secondLast === 'no' ||
-      PLURAL.test(last) ||
-      BEFORE_VERBS.has(thirdLast) ||
-      BEFORE_SUBJECTS.has(thirdLast)
+  if (DETERMINERS.has(secondLast)) {
+    const isVerb = secondLast === 'no' || PLURAL.test(last) || isBeforeInfinitive(thirdLast)
     return isVerb || isNounNext(after) ? ANY : NO_VERB
   }
-  // Not "was made", nor "there is light".
-  const isPredicate = COPULAS.has(last) && secondLast !== 'there' && verbLemma(word) === word
-  return isPredicate && isNounOver(after) ? ADJECTIVE : ANY
+  // Not "there is light".
+  return COPULAS.has(last) && secondLast !== 'there' && isNounOver(after) ? ADJECTIVE : ANY
+}
+
+/** The nearest one first, without an adverb that stands before a verb or an adjective. */
+function wordsBefore(text: string): WordsBefore {
+  const phrase = /(?:[\p{L}']+ ){0,4}$/u.exec(text)?.[0] ?? ''
+  const [last = '', secondLast = '', thirdLast = '', fourthLast = ''] = phrase
+    .trim()
+    .split(' ')
+    .reverse()
+  const isAdverb =
+    ADVERBS.test(last) && [SUBJECTS, BEFORE_VERBS, COPULAS].some((set) => set.has(secondLast))
+  return isAdverb ? [secondLast, thirdLast, fourthLast] : [last, secondLast, thirdLast]
+}
+
+function isSubject([last, secondLast]: WordsBefore, isBeforePlural: boolean): boolean {
+  if (last === 'you') return CLAUSE_STARTS.has(secondLast)
+  // "It handles", but "in which times".
+  const isSingular = isBeforePlural && /^(?:it|which)$/.test(last)
+  return SUBJECTS.has(last) || (isSingular && !PREPOSITIONS.has(secondLast))
+}
+
+function isDeterminer([last, secondLast]: WordsBefore): boolean {
+  if (last === 'her') return PREPOSITIONS.has(secondLast) || CLAUSE_STARTS.has(secondLast)
+  return DETERMINERS.has(last) || GENITIVE.test(last)
+}
+
+/** "Did the old man look?", "let the old man look". */
+function isBeforeInfinitive(word: string): boolean {
+  return BEFORE_VERBS.has(word) || VERBS_WITH_INFINITIVE.has(word)
 }
 
 function posAfterDeterminer(word: string, after: string): ExpectedPos {

@@ -189,8 +189,12 @@ function expectedSenses(form: string, base: DictHeadwordEntry, spelling: string)
 
 /** What a form mostly is in a book. */
 function usualPos(form: string, base: string): string[] {
-  // "Ravings" are what raving is, and no parties.
-  if (form.endsWith('ings')) return base.endsWith('ing') ? ['n.'] : ['v.']
+  // "Ravings" are what raving is, and no parties; "swings" are no such form.
+  const [, gerund, ending] = /^(.+ing)(s|ly)$/.exec(form) ?? []
+  if (gerund && verbLemma(gerund) !== gerund) {
+    if (base !== gerund) return ['v.']
+    return ending === 's' ? ['n.'] : ['adj.']
+  }
   if (form.endsWith('s')) return VERBS_IN_S.has(base) ? ['v.', 'n.'] : ['n.', 'v.']
   if (/(?:ed|ing)$/.test(form) || verbLemma(form) === base) return ['v.']
   if (ADVERBS_IN_ER.has(form)) return ['adv.', 'adj.']

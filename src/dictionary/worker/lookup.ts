@@ -149,6 +149,8 @@ function entriesOfForms(
   written: string,
 ): DictHeadwordEntry[] {
   const [, ...lemmas] = wordForms(form)
+  // "Trembling" may only name the verb of "tremblingly".
+  if (form.endsWith('ingly')) lemmas.push(verbLemma(form.slice(0, -2)))
   return [...ownEntries(queries, form, written), ...entriesUnder(queries, lemmas)]
 }
 

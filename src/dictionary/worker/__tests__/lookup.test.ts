@@ -75,6 +75,7 @@ test.each([
 
 test.each([
   ['whisperings', 'n. 一'],
+  ['whisperingly', 'n. 一'],
   ['Star-hats', 'n. star 一 + hats 一'],
   ['star-hated', 'adj. star 一 + hated 一'],
   ['star-went', 'adj. star 一 + went 去'],
