@@ -110,6 +110,7 @@ export class FixedLayout extends HTMLElement implements Renderer {
     const front = spread.center ? 'center' : !spread.left ? 'right' : !spread.right ? 'left' : side
     this.#wanted = { spread: index, side: front }
     this.#loading.abort()
+    let hadKeys = this.#hasKeys
     if (this.#shown?.spread !== index) {
       this.#loading = new AbortController()
       const { signal } = this.#loading
@@ -122,11 +123,14 @@ export class FixedLayout extends HTMLElement implements Renderer {
         if (this.#shown) this.#wanted = this.#shown
         throw new Error('The page could not be loaded')
       }
+      hadKeys = this.#hasKeys
       for (const page of this.#shown?.pages ?? []) page.remove()
       this.#shown = { spread: index, side: front, pages }
     }
     this.#shown.side = front
     this.#layOut()
+    // The page that was left has taken the focus along.
+    if (hadKeys) this.#frontPage?.iframe.focus({ preventScroll: true })
     this.#emit('relocate', { reason, range: null, index: this.index, fraction: 0, size: 1 })
   }
 
@@ -155,6 +159,10 @@ export class FixedLayout extends HTMLElement implements Renderer {
 
   get #frontPage(): ShownPage | undefined {
     return this.#shown?.pages.find(({ side }) => side === this.#shown?.side)
+  }
+
+  get #hasKeys(): boolean {
+    return document.hasFocus() && this.#root.activeElement !== null
   }
 
   /** On an upright screen one page is seen at a time, unless the book wants both. */

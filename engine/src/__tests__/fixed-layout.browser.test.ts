@@ -127,11 +127,15 @@ test('a spread fills the screen and is scaled as one', async () => {
 
 test('on an upright screen pages turn one by one, however fast', async () => {
   const { renderer, screen, reports, held } = openBook(PORTRAIT, [{}, {}, {}, {}, {}])
+  const pageWithKeys = () => renderer.getContents().find(({ doc }) => doc.hasFocus())?.index
   await renderer.goTo({ index: 0 })
+  renderer.getContents()[0]!.doc.defaultView!.focus()
   await renderer.next()
   expect(screen().map(([index]) => index)).toEqual([1])
+  expect(pageWithKeys()).toBe(1)
   await Promise.all([renderer.next(), renderer.next(), renderer.next()])
   expect(screen().map(([index]) => index)).toEqual([4])
+  expect(pageWithKeys()).toBe(4)
   await renderer.next()
   await renderer.prev()
   expect(reports).toEqual([

@@ -1,8 +1,8 @@
-import { openChapters, page } from './page'
+import { openChapters, page, shownChapters } from './page'
 
 /** Gives the keys to the open note, or else to the chapter that is read. */
 export function focusText(): void {
-  const text = page.note?.renderer.getContents()[0] ?? page.chapter
+  const text = page.note?.renderer.getContents()[0] ?? shownChapters()[0]
   // Its frame can still count as focused in this page, and would then not take the focus again.
   text?.doc.defaultView?.focus()
 }
