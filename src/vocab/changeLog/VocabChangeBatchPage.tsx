@@ -41,7 +41,7 @@ export function VocabChangeBatchPage() {
       {batch && (
         <>
           <BatchSummary batch={batch} />
-          <AllWords key={batch.id} batch={batch} />
+          {!!batch.lemmas?.length && <AllWords key={batch.id} batch={batch} />}
         </>
       )}
     </VocabPage>
