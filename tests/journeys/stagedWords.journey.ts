@@ -91,16 +91,16 @@ test('a search finds the word itself on any day, until a date is chosen for it',
   page,
 }) => {
   const createdAt = addDays(Date.now(), -1)
-  const earlier = ['swarm', 'art', 'give up', 'look up'].map((word, at) =>
+  const earlier = ['swarm', 'art', 'give up', 'look up', 'put on'].map((word, at) =>
     stagedWord(at + 1, word, { createdAt }),
   )
-  const later = ['warm', 'article', 'never', 'look up to'].map((word, at) =>
-    stagedWord(at + 5, word),
+  const later = ['warm', 'article', 'never', 'look up to', 'put'].map((word, at) =>
+    stagedWord(at + 6, word),
   )
   later[2]!.exampleSentence = 'Never give up on a swarm.'
   await openNotebook(page, { stagedWords: [...earlier, ...later] })
   const today = button(page, /^今天/)
-  await expect(entries(page)).toHaveCount(4)
+  await expect(entries(page)).toHaveCount(5)
   for (const [query, found, isToday] of [
     ['swarm', [/swarm/, /warm/], false],
     ['art', [/art down/, /article/], false],
@@ -109,6 +109,7 @@ test('a search finds the word itself on any day, until a date is chosen for it',
     ['give up on', [/Never/], true],
     ['look up', [/look up to/, /look up down/], false],
     ['look up to', [/look up to/], true],
+    ['put on', [/put down/, /put on down/], false],
     ['swarms', [/swarm/, /warm/], false],
     ['zebra', [], false],
     ['swarm', [/swarm/, /warm/], false],
@@ -124,7 +125,7 @@ test('a search finds the word itself on any day, until a date is chosen for it',
   await searchBox(page).fill('art')
   await expect(entries(page)).toHaveCount(2)
   await button(page, '清除搜索').click()
-  await expect(entries(page)).toHaveCount(4)
+  await expect(entries(page)).toHaveCount(5)
   await expect(today).toHaveAttribute('aria-pressed', 'true')
 })
 

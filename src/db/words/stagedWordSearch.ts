@@ -14,7 +14,7 @@ interface StagedWordSearch {
 }
 
 /** Scores of a word that is the query, and of one that begins with it; those that only resemble it have less. */
-export const EXACT_SCORE = 1000
+const EXACT_SCORE = 1000
 export const PREFIX_SCORE = 600
 const NO_HIT = { hit: false, score: 0 }
 
@@ -59,6 +59,8 @@ export function stagedWordScorer(
   return (saved) => {
     let best = { distance: tolerance + 1, exact: false }
     for (const form of foldedForms(saved)) {
+      // "in spite of" has only one word that counts, with which it does not even begin.
+      if (text !== term && form === text) return { hit: true, score: EXACT_SCORE }
       const distance = form ? prefixAwareDistance(term, form) : Number.POSITIVE_INFINITY
       if (distance < best.distance) best = { distance, exact: form === term }
     }

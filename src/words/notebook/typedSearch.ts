@@ -1,5 +1,4 @@
 import {
-  EXACT_SCORE,
   getStagedWordsFilteredPage,
   PREFIX_SCORE,
   type StagedWordFilter,
@@ -31,14 +30,14 @@ export async function findTypedText(
   return fit === FIT.none || bestFit(all) > fit || hasMoreSimilar ? all : found
 }
 
-/** The best word comes first, except that several typed words rank all that they are found in alike. */
+/** The best word comes first, but a typed phrase can rank by one of its words, or not at all. */
 function bestFit({ rows, snapshot }: StagedWordPage): number {
   const [best] = rows
   if (!best) return FIT.none
   const { hit, score } = stagedWordScorer(snapshot.query)(best)
   if (!hit) return FIT.inItsText
   const typed = foldCollapse(snapshot.query)
-  const isWord = score === EXACT_SCORE || rows.some(({ word }) => foldCollapse(word) === typed)
-  if (isWord) return FIT.word
-  return score === PREFIX_SCORE || score === 0 ? FIT.partOfWord : FIT.similar
+  const isTyped = (form = '') => foldCollapse(form) === typed
+  if (rows.some((row) => isTyped(row.word) || isTyped(row.inflection))) return FIT.word
+  return score >= PREFIX_SCORE || score === 0 ? FIT.partOfWord : FIT.similar
 }

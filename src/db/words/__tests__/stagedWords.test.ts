@@ -176,6 +176,7 @@ test.each([
   ['ra', 'rum', undefined, null],
   ['don’t panic', "don't panic", undefined, 0],
   ['the', 'breathe', undefined, 0],
+  ['in spite of', 'in spite of', undefined, 1000],
 ])('the query %s scores %s (%s) with %s', (query, word, inflection, score) => {
   const found = stagedWordScorer(query)({ word, inflection })
   expect(found).toEqual({ hit: score !== null, score: score ?? 0 })
