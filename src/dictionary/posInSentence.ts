@@ -1,4 +1,4 @@
-import { verbLemma } from './lemmaCandidates'
+import { isVerb, verbLemma } from './lemmaCandidates'
 
 /** Parts of speech to try in turn; of those in one group, the one that the word mostly is counts. */
 export type ExpectedPos = readonly (readonly string[])[]
@@ -7,6 +7,8 @@ type WordsBefore = [last: string, secondLast: string, thirdLast: string]
 
 const ANY: ExpectedPos = []
 const VERB: ExpectedPos = [['v.', 'vt.', 'vi.']]
+/** Told apart from other verbs, as "to ground" has nothing to do with grinding. */
+export const INFINITIVE: ExpectedPos = [...VERB]
 const NO_NOUN: ExpectedPos = [['v.', 'vt.', 'vi.', 'adj.']]
 const NO_VERB: ExpectedPos = [['n.', 'adj.']]
 const NOUN: ExpectedPos = [['n.'], ['adj.']]
@@ -34,19 +36,26 @@ const CLAUSE_STARTS = wordSet(
 const OBJECTS = wordSet('him me them us')
 const BEFORE_SINGULARS = wordSet('another any each this')
 const BEFORE_PLURALS = wordSet('few many several some such these those three two various')
-const ADJECTIVES = /^(?:deep|good|great|new|old|own|same|sudden|.+(?:ful|ical|ous))$/
+/** Never verbs or adverbs, unlike "only" and "long". */
+const ADJECTIVES = wordSet(
+  `bad big bitter black bright broad cold dark dear deep dull faint fair fine fresh gentle golden
+  good great grey happy heavy huge large loud mere narrow new old own pale poor proud quick quiet
+  red same sharp short slow small soft strange strong sudden sweet swift tall terrible thick thin
+  tiny ugly warm white wild young`,
+)
+const ADJECTIVE_ENDING = /.(?:ful|ical|ous)$/
 /** "I greatly fear", "it will soon light", "they were utterly blank". */
 const ADVERBS = /^(?:almost|also|always|even|ever|just|now|often|only|soon|still|then|.+ly)$/
 const COPULAS = wordSet('am are be been being is was were became felt grew looked seemed')
 
 const AFTER_NOUNS = wordSet(
   `a about after again against all almost already also always among an any are as at away back be
-  because been before below between both by can cannot could did do does down even ever for from had
-  has have he her here herself himself his how i if in into is it its itself just like may might
-  must my myself never not now of off on only our out over perhaps seems she should soon still that
-  the their them themselves then there these they this those though through till to under unless
-  until unto up upon was we were what when where which who whom whose why will with within without
-  would yet you your yourself`,
+  because been before below between both by can cannot could did do does down even ever for from
+  had has have he her here herself him himself his how i if in into is it its itself just like may
+  me might must my myself never not now of off on only our out over perhaps seems she should soon
+  still that the their them themselves then there these they this those though through till to
+  under unless until unto up upon us was we were what when where which who whom whose why will
+  with within without would yet you your yourself`,
 )
 /** "A secret and …" may go on in both ways, and so may "a little while". */
 const AFTER_ANY = /^(?:and|but|less|more|most|nor|or|quite|rather|so|than|too|very|while|.*ly)$/
@@ -58,13 +67,13 @@ const NOUNS_IN_ING = wordSet(
 /** "To market", "to mind": these are as often things as deeds. */
 const NOUNS_AFTER_TO = wordSet(
   `account anchor battle bed bottom bread breakfast class deck despair doom fire flesh foot head
-  honour iron land man market mass mill mind mother mouth order people prey reason school shame shore sight
-  slumber stone table trade view`,
+  honour iron land man market mass mill mind mother mouth order people prey reason school shame
+  shore sight slumber stone table trade view`,
 )
 /** "I long thought", "was cut", and "the blinking lights", whose adjective would mean 该死的. */
 const LEFT_ALONE = wordSet(
-  `attending beat best better blinking burst bursting cast clinging cost cut filling half hit hurt last
-  laughing long put set shut split spread stumbling thrust turned`,
+  `attending beat best better blinking burst bursting cast clinging cost cut filling half hit hurt
+  last laughing long put set shut split spread stumbling thrust turned`,
 )
 
 /**
@@ -83,6 +92,7 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
     const isPartOfWord = /[\p{L}'-]$/u.test(before) || /^['-]?\p{L}/u.test(after)
     if (!isPartOfWord) found.add(posBetween(before, word, after))
   }
+  if (found.has(VERB)) found.delete(INFINITIVE)
   const [only = ANY] = found
   return found.size === 1 ? only : ANY
 }
@@ -105,20 +115,22 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
     const isOther = isParticiple || isPlural || (last === 'to' && NOUNS_AFTER_TO.has(word))
     if (isOther) return ANY
     // "Never mind", but "never complete".
-    return last === 'never' ? NO_NOUN : VERB
+    return last === 'never' ? NO_NOUN : INFINITIVE
   }
-  if (isDeterminer(words)) return posAfterDeterminer(word, after)
+  if (isDeterminer(words, word)) return posAfterDeterminer(word, after)
   // "The very top".
   if (/^(?:too|very)$/.test(last)) return secondLast === 'the' ? ANY : ADJECTIVE
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
-  if (isParticiple) return ANY
+  // "It had unfitted him", but "they had mixed feelings".
+  const isPerfect = /^(?:had|has|have|having)$/.test(last) && word.endsWith('ed')
+  if (isParticiple) return isPerfect && !isNounNext(after) ? VERB : ANY
 
   // "It bit him", "drop and secure his oar".
   const next = nextWord(after)
   const isBeforeObject = /^(?:and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
   if (isBeforeObject || OBJECTS.has(next)) return VERB
   if (PREPOSITIONS.has(last) || (isPlural && BEFORE_PLURALS.has(last))) return NO_VERB
-  if (ADJECTIVES.test(last)) return isNounOver(after) ? NOUN : NO_VERB
+  if (ADJECTIVES.has(last) || ADJECTIVE_ENDING.test(last)) return isNounOver(after) ? NOUN : NO_VERB
   return verbLemma(word) === word ? posOfVerbLike(words, after) : ANY
 }
 
@@ -154,8 +166,12 @@ function isSubject([last, secondLast]: WordsBefore, isBeforePlural: boolean): bo
   return SUBJECTS.has(last) || (isSingular && !PREPOSITIONS.has(secondLast))
 }
 
-function isDeterminer([last, secondLast]: WordsBefore): boolean {
-  if (last === 'her') return PREPOSITIONS.has(secondLast) || CLAUSE_STARTS.has(secondLast)
+function isDeterminer([last, secondLast]: WordsBefore, word: string): boolean {
+  if (last === 'her') {
+    // "Her left hand", but "saw her fall".
+    const isInfinitive = isVerb(word) || verbLemma(word) === word
+    return !isInfinitive || PREPOSITIONS.has(secondLast) || CLAUSE_STARTS.has(secondLast)
+  }
   return DETERMINERS.has(last) || GENITIVE.test(last)
 }
 

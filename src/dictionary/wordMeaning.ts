@@ -9,7 +9,7 @@ import {
 } from './glossLines'
 import { isVerb, verbLemma } from './lemmaCandidates'
 import { phoneticOf, type SoundedEntries } from './phoneticOf'
-import { type ExpectedPos, posInSentence } from './posInSentence'
+import { type ExpectedPos, INFINITIVE, posInSentence } from './posInSentence'
 import type { DictEntry, DictHeadwordEntry, ExampleItem, FoundEntries } from './worker/protocol'
 
 /** What a word means as it stands in a text or in a list. */
@@ -90,15 +90,16 @@ export function wordMeaning(
   const isOtherName = written === written.toLowerCase() && first?.source.headword !== form
   const isBaseFirst = !first || isOtherName || ownLines[0]?.isNote
   const usualSenses = isBaseFirst ? [...baseSenses, ...ownSenses] : [...ownSenses, ...baseSenses]
-  const lead = leadingSense(usualSenses, posInSentence(written, sentence))
+  const lead = leadingSense(form, usualSenses, posInSentence(written, sentence))
   const base =
     lead && ownSenses.includes(lead) ? baseOfMereForm(form, lead, notes, baseSenses) : undefined
   const main = base ?? lead?.source ?? bases[0] ?? own
   if (!main) return null
-  const senses = [
-    ...usualSenses.filter(({ pos }) => pos === lead?.pos),
-    ...usualSenses.filter(({ pos }) => pos !== lead?.pos),
-  ]
+  const distanceFromLead = ({ pos, source }: Sense) => {
+    if (pos !== lead?.pos) return 2
+    return source.headword === lead.source.headword ? 0 : 1
+  }
+  const senses = usualSenses.toSorted((a, b) => distanceFromLead(a) - distanceFromLead(b))
   const furtherSenses = bases
     .filter(({ entry }) => entry === main.entry)
     .flatMap((entry) => sensesAsWritten(entry, spelling))
@@ -114,12 +115,21 @@ export function wordMeaning(
 }
 
 /** The first sense, or in a sentence the first one that fits there. */
-function leadingSense([first, ...others]: Sense[], expected: ExpectedPos): Sense | undefined {
+function leadingSense(
+  form: string,
+  [first, ...others]: Sense[],
+  expected: ExpectedPos,
+): Sense | undefined {
   // "The little", but not "the then": of other words, the neighbours tell less.
   if (!first || !/^(?:v[it]?|n|adj)\.$/.test(first.pos)) return first
   for (const choice of expected) {
-    const fitting = [first, ...others].find(({ pos }) => choice.includes(pos))
-    if (fitting) return fitting
+    const fitting = [first, ...others].filter(({ pos }) => choice.includes(pos))
+    const [usual] = fitting
+    if (!usual) continue
+    if (!choice.includes('v.') || !isVerb(form)) return usual
+    // "He ground" is of "grind", but "to ground" isn't.
+    const isOwn = expected === INFINITIVE
+    return fitting.find(({ source }) => (source.headword === form) === isOwn) ?? usual
   }
   return first
 }

@@ -105,7 +105,11 @@ test.each([
   ['answer', 'Go down and answer the door.', 'answer / v. 回答 / n. 答案'],
   ['answer', 'Answer me!', 'answer / v. 回答 / n. 答案'],
   // The card teaches the word that the first sense belongs to.
+  ['composed', 'She had composed it for him.', 'compose / v. 作曲|组成 / adj. 镇静的'],
   ['thought', 'The captain’s thought was another.', 'thought / n. 想法 / v. 想'],
+  ['found', 'They found a school.', 'find / v. 找到|创立'],
+  ['found', 'They wished to found a school.', 'found / v. 创立|找到'],
+  ['thought', 'It was a happy thought.', 'thought / n. 想法 / v. 想'],
   ['composed', 'She composed herself.', 'compose / v. 作曲|组成 / adj. 镇静的'],
 ])('"%s" in %j means %j', (written, sentence, meaning) => {
   expect(read(written, written, sentence)).toBe(meaning)
