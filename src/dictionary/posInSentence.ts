@@ -121,6 +121,7 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   // "The very top".
   if (/^(?:too|very)$/.test(last)) return secondLast === 'the' ? ANY : ADJECTIVE
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
+  if (word.endsWith('ing') && hasObject(words, after)) return VERB
   // "It had unfitted him", but "they had mixed feelings".
   const isPerfect = /^(?:had|has|have|having)$/.test(last) && word.endsWith('ed')
   if (isParticiple) return isPerfect && !isNounNext(after) ? VERB : ANY
@@ -130,7 +131,7 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   const isBeforeObject = /^(?:and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
   if (isBeforeObject || OBJECTS.has(next)) return VERB
   if (PREPOSITIONS.has(last) || (isPlural && BEFORE_PLURALS.has(last))) return NO_VERB
-  if (ADJECTIVES.has(last) || ADJECTIVE_ENDING.test(last)) return isNounOver(after) ? NOUN : NO_VERB
+  if (isAdjective(last)) return isNounOver(after) ? NOUN : NO_VERB
   return verbLemma(word) === word ? posOfVerbLike(words, after) : ANY
 }
 
@@ -145,6 +146,15 @@ function posOfVerbLike([last, secondLast, thirdLast]: WordsBefore, after: string
   }
   // Not "there is light".
   return COPULAS.has(last) && secondLast !== 'there' && isNounOver(after) ? ADJECTIVE : ANY
+}
+
+/** "Haunting it", "by dwelling on them", but "how shocking it is", "the large building on the hill". */
+function hasObject([last]: WordsBefore, after: string): boolean {
+  const next = nextWord(after)
+  if (next === 'it' || OBJECTS.has(next) || DETERMINERS.has(next)) {
+    return !isAdjective(last) && !/^(?:first|how|one)$/.test(last)
+  }
+  return /^(?:on|upon)$/.test(next) && (PREPOSITIONS.has(last) || COPULAS.has(last))
 }
 
 /** The nearest one first, without an adverb that stands before a verb or an adjective. */
@@ -173,6 +183,10 @@ function isDeterminer([last, secondLast]: WordsBefore, word: string): boolean {
     return !isInfinitive || PREPOSITIONS.has(secondLast) || CLAUSE_STARTS.has(secondLast)
   }
   return DETERMINERS.has(last) || GENITIVE.test(last)
+}
+
+function isAdjective(word: string): boolean {
+  return ADJECTIVES.has(word) || ADJECTIVE_ENDING.test(word)
 }
 
 /** "Did the old man look?", "let the old man look". */

@@ -25,6 +25,8 @@ const ENTRIES: Record<string, string> = {
   strange: 'adj. 奇怪的\nadv. 奇怪地\nn. 怪事',
   swing: 'core. 摇摆\nv. 摇摆\nn. 秋千',
   stranger: 'n. 陌生人\nadj. strange的比较级',
+  open: 'v. 打开',
+  opening: 'n. 开口\nv. open的现在分词',
   rave: 'v. 极力赞扬\nn. 舞会',
   raving: 'v. rave的现在分词\nn. 胡说',
   relate: 'v. 讲述',
@@ -104,6 +106,8 @@ test.each([
   ['answer', 'They can hardly answer.', 'answer / v. 回答 / n. 答案'],
   ['answer', 'Go down and answer the door.', 'answer / v. 回答 / n. 答案'],
   ['answer', 'Answer me!', 'answer / v. 回答 / n. 答案'],
+  ['opening', 'After opening a door he stopped.', 'open / v. 打开 / n. 开口'],
+  ['opening', 'They saw an opening on the left.', 'opening / n. 开口 / v. 打开'],
   // The card teaches the word that the first sense belongs to.
   ['composed', 'She had composed it for him.', 'compose / v. 作曲|组成 / adj. 镇静的'],
   ['thought', 'The captain’s thought was another.', 'thought / n. 想法 / v. 想'],
