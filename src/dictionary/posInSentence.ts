@@ -151,7 +151,7 @@ function posOfVerbLike([last, secondLast, thirdLast]: WordsBefore, after: string
 /** "Haunting it", "by dwelling on them", but "how shocking it is", "the large building on the hill". */
 function hasObject([last]: WordsBefore, after: string): boolean {
   const next = nextWord(after)
-  if (next === 'it' || OBJECTS.has(next) || DETERMINERS.has(next)) {
+  if (/^(?:her|it|you)$/.test(next) || OBJECTS.has(next) || DETERMINERS.has(next)) {
     return !isAdjective(last) && !/^(?:first|how|one)$/.test(last)
   }
   return /^(?:on|upon)$/.test(next) && (PREPOSITIONS.has(last) || COPULAS.has(last))
