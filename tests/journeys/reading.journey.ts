@@ -183,6 +183,22 @@ test("a card's sentence is visited in its book, and the reading place stays", as
   expect(await firstLabel(page)).toBe(place)
 })
 
+test('no highlight is offered on pages of a fixed size, which could not show it', async ({
+  page,
+}) => {
+  const bytes = buildEpub({
+    title: 'Plates',
+    page: { width: 390, height: 844 },
+    chapters: [{ body: '<p>The keeper trimmed the lantern.</p>' }],
+  })
+  await page.goto('/#/bookshelf')
+  await importBook(page, { name: 'plates.epub', bytes }, 'Plates')
+  await button(page, 'Plates').click()
+  await page.locator('.reader-veil[data-lowered]').waitFor({ state: 'attached' })
+  await dragOver(page, 'keeper', 'keeper trimmed')
+  await expect(page.getByRole('toolbar', { name: '选中文字' })).toHaveText('翻译')
+})
+
 test('a highlight is made, outlasts the page, changes its colour and goes', async ({ page }) => {
   const highlights = () => readRecords<EpubHighlight>(page, 'epubHighlights')
   await startReading(page, 'txt', PAGES)
