@@ -133,6 +133,15 @@ test('studying and reading move the total', async ({ page }) => {
   await expect(page.locator('.vlog-words')).toHaveText('+harpoon')
 })
 
+test('in a low window a word is in sight together with its answers', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 256 })
+  await page.goto('/#/vocab-test')
+  await button(page, '开始测试').click()
+  await button(page, '认识').click()
+  await expect(page.getByText('1 / 40')).toBeAttached()
+  await expect(page.locator('.vtest-word')).toBeInViewport({ ratio: 1 })
+})
+
 test('damaged records do not block a test, and a failed save is not called saved', async ({
   page,
 }) => {
