@@ -373,6 +373,24 @@ test('in a low window a tap beside the card brings its answer into sight', async
   expect(meaning.y + meaning.height).toBeLessThan(keys.y)
 })
 
+test("with the system's own colours the answer scrolls out of sight behind the word", async ({
+  page,
+}) => {
+  await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
+  await page.setViewportSize({ width: 390, height: 500 })
+  await study(page, cardsOf(DUE))
+  await flip(page)
+  const covers = [heading(page, 'ceaselessly'), page.locator('.study-tray')]
+  const shots = () => Promise.all(covers.map((cover) => cover.screenshot()))
+  const before = await shots()
+  const scrolled = await page.locator('.study-face').evaluate((face) => {
+    face.scrollTop = 100
+    return face.scrollTop
+  })
+  expect(scrolled).toBe(100)
+  expect((await shots()).map((shot, i) => shot.equals(before[i]!))).toEqual([true, true])
+})
+
 test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 
