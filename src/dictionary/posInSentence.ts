@@ -9,11 +9,16 @@ const ANY: ExpectedPos = []
 const VERB: ExpectedPos = [['v.', 'vt.', 'vi.']]
 /** Told apart from other verbs, as "to ground" has nothing to do with grinding. */
 export const INFINITIVE: ExpectedPos = [...VERB]
+/** "The French", who are no language. */
+export const PEOPLE: ExpectedPos = [['n.']]
 const NO_NOUN: ExpectedPos = [['v.', 'vt.', 'vi.', 'adj.']]
 const NO_VERB: ExpectedPos = [['n.', 'adj.']]
 const NOUN: ExpectedPos = [['n.'], ['adj.']]
+const PREPOSITION: ExpectedPos = [['prep.']]
 const ADJECTIVE: ExpectedPos = [['adj.']]
 const ADJECTIVE_OR_NOUN: ExpectedPos = [['adj.'], ['n.']]
+
+const NATIONALITY = /^(?:\p{Lu}\p{Ll}+(?:an|ese|ish)|Dutch|French|Greek|Swiss|Welsh)$/u
 
 const SUBJECTS = wordSet('he i she they thou we who')
 const BEFORE_VERBS = wordSet(
@@ -34,6 +39,10 @@ const CLAUSE_STARTS = wordSet(
   where which while`,
 )
 const OBJECTS = wordSet('him me them us')
+/** "It bit him", but "round him". */
+const ALSO_PREPOSITIONS = wordSet(
+  'concerning considering down except excepting including like near past regarding round till',
+)
 const BEFORE_SINGULARS = wordSet('another any each this')
 const BEFORE_PLURALS = wordSet('few many several some such these those three two various')
 /** Never verbs or adverbs, unlike "only" and "long". */
@@ -90,7 +99,9 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
     const before = text.slice(0, at)
     const after = text.slice(at + word.length)
     const isPartOfWord = /[\p{L}'-]$/u.test(before) || /^['-]?\p{L}/u.test(after)
-    if (!isPartOfWord) found.add(posBetween(before, word, after))
+    if (isPartOfWord) continue
+    const isNational = NATIONALITY.test(written)
+    found.add(isNational ? posOfNationality(before, after) : posBetween(before, word, after))
   }
   if (found.has(VERB)) found.delete(INFINITIVE)
   const [only = ANY] = found
@@ -121,18 +132,28 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   // "The very top".
   if (/^(?:too|very)$/.test(last)) return secondLast === 'the' ? ANY : ADJECTIVE
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
-  if (word.endsWith('ing') && hasObject(words, after)) return VERB
+  const next = nextWord(after)
+  const isPreposition = ALSO_PREPOSITIONS.has(word)
+  if (isPreposition && OBJECTS.has(next)) return PREPOSITION
+  if (word.endsWith('ing') && !isPreposition && hasObject(words, after)) return VERB
   // "It had unfitted him", but "they had mixed feelings".
   const isPerfect = /^(?:had|has|have|having)$/.test(last) && word.endsWith('ed')
   if (isParticiple) return isPerfect && !isNounNext(after) ? VERB : ANY
 
   // "It bit him", "drop and secure his oar".
-  const next = nextWord(after)
   const isBeforeObject = /^(?:and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
-  if (isBeforeObject || OBJECTS.has(next)) return VERB
+  if ((isBeforeObject && !isPreposition) || OBJECTS.has(next)) return VERB
   if (PREPOSITIONS.has(last) || (isPlural && BEFORE_PLURALS.has(last))) return NO_VERB
   if (isAdjective(last)) return isNounOver(after) ? NOUN : NO_VERB
   return verbLemma(word) === word ? posOfVerbLike(words, after) : ANY
+}
+
+/** "He speaks French", "the French won", but "a French ship", "she is French". */
+function posOfNationality(before: string, after: string): ExpectedPos {
+  const [last] = wordsBefore(before)
+  if (COPULAS.has(last) || isNounNext(after)) return ADJECTIVE
+  if (AFTER_ANY.test(nextWord(after))) return ANY
+  return DETERMINERS.has(last) || BEFORE_PLURALS.has(last) ? PEOPLE : NOUN
 }
 
 /** What a word can be that may also be a verb in its base form. */
@@ -170,7 +191,9 @@ function wordsBefore(text: string): WordsBefore {
 }
 
 function isSubject([last, secondLast]: WordsBefore, isBeforePlural: boolean): boolean {
-  if (last === 'you') return CLAUSE_STARTS.has(secondLast)
+  if (last === 'you') {
+    return CLAUSE_STARTS.has(secondLast) || /^(?:can|could|did|should|will|would)$/.test(secondLast)
+  }
   // "It handles", but "in which times".
   const isSingular = isBeforePlural && /^(?:it|which)$/.test(last)
   return SUBJECTS.has(last) || (isSingular && !PREPOSITIONS.has(secondLast))

@@ -9,7 +9,7 @@ import {
 } from './glossLines'
 import { isVerb, verbLemma } from './lemmaCandidates'
 import { phoneticOf, type SoundedEntries } from './phoneticOf'
-import { type ExpectedPos, INFINITIVE, posInSentence } from './posInSentence'
+import { type ExpectedPos, INFINITIVE, PEOPLE, posInSentence } from './posInSentence'
 import type { DictEntry, DictHeadwordEntry, ExampleItem, FoundEntries } from './worker/protocol'
 
 /** What a word means as it stands in a text or in a list. */
@@ -95,9 +95,10 @@ export function wordMeaning(
     lead && ownSenses.includes(lead) ? baseOfMereForm(form, lead, notes, baseSenses) : undefined
   const main = base ?? lead?.source ?? bases[0] ?? own
   if (!main) return null
-  const distanceFromLead = ({ pos, source }: Sense) => {
-    if (pos !== lead?.pos) return 2
-    return source.headword === lead.source.headword ? 0 : 1
+  const distanceFromLead = (sense: Sense) => {
+    if (sense === lead) return 0
+    if (sense.pos !== lead?.pos) return 3
+    return sense.source.headword === lead.source.headword ? 1 : 2
   }
   const senses = usualSenses.toSorted((a, b) => distanceFromLead(a) - distanceFromLead(b))
   const furtherSenses = bases
@@ -120,10 +121,15 @@ function leadingSense(
   [first, ...others]: Sense[],
   expected: ExpectedPos,
 ): Sense | undefined {
-  // "The little", but not "the then": of other words, the neighbours tell less.
-  if (!first || !/^(?:v[it]?|n|adj)\.$/.test(first.pos)) return first
+  // "The little", "I like", but not "the then": of other words, the neighbours tell less.
+  const isTold =
+    /^(?:v[it]?|n|adj|abbr)\.$/.test(first?.pos ?? '') ||
+    (first?.pos === 'prep.' && expected[0]?.includes('v.'))
+  if (!first || !isTold) return first
   for (const choice of expected) {
-    const fitting = [first, ...others].filter(({ pos }) => choice.includes(pos))
+    const fitting = [first, ...others].filter(
+      ({ pos, text }) => choice.includes(pos) && !(expected === PEOPLE && ONLY_SINGULAR.test(text)),
+    )
     const [usual] = fitting
     if (!usual) continue
     if (!choice.includes('v.') || !isVerb(form)) return usual

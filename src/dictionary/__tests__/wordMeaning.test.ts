@@ -21,6 +21,7 @@ const ENTRIES: Record<string, string> = {
   found: 'v. 创立\nv. find的过去式',
   general: 'core. 总的\nadj. 总的\nn. 将军',
   grave: 'n. 坟墓\nadj. 严重的',
+  like: 'prep. 像\nv. 喜欢',
   look: 'core. 看；瞧\nv. 看；瞧；显得\nv. 看起来\nn. 目光',
   strange: 'adj. 奇怪的\nadv. 奇怪地\nn. 怪事',
   swing: 'core. 摇摆\nv. 摇摆\nn. 秋千',
@@ -106,6 +107,11 @@ test.each([
   ['answer', 'They can hardly answer.', 'answer / v. 回答 / n. 答案'],
   ['answer', 'Go down and answer the door.', 'answer / v. 回答 / n. 答案'],
   ['answer', 'Answer me!', 'answer / v. 回答 / n. 答案'],
+  ['like', 'I should like to go.', 'like / v. 喜欢 / prep. 像'],
+  ['like', 'She looked like him.', 'like / prep. 像 / v. 喜欢'],
+  ['Russian', 'He speaks Russian.', 'Russian / n. 俄语|俄罗斯人 / adj. 俄罗斯的'],
+  ['Russian', 'The Russian won.', 'Russian / n. 俄罗斯人|俄语 / adj. 俄罗斯的'],
+  ['Russian', 'A Russian ship won.', 'Russian / adj. 俄罗斯的 / n. 俄语|俄罗斯人'],
   ['opening', 'After opening a door he stopped.', 'open / v. 打开 / n. 开口'],
   ['opening', 'They saw an opening on the left.', 'opening / n. 开口 / v. 打开'],
   // The card teaches the word that the first sense belongs to.
@@ -116,7 +122,7 @@ test.each([
   ['thought', 'It was a happy thought.', 'thought / n. 想法 / v. 想'],
   ['composed', 'She composed herself.', 'compose / v. 作曲|组成 / adj. 镇静的'],
 ])('"%s" in %j means %j', (written, sentence, meaning) => {
-  expect(read(written, written, sentence)).toBe(meaning)
+  expect(read(written, undefined, sentence)).toBe(meaning)
 })
 
 test('a possessive names a thing or person', () => {
