@@ -93,6 +93,7 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
   const word = plain(written)
   // Possessives are nouns anyway.
   if (!word || /'s?$/.test(word) || LEFT_ALONE.has(word)) return ANY
+  const isNational = NATIONALITY.test(written)
   const text = plain(sentence)
   const found = new Set<ExpectedPos>()
   for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + word.length)) {
@@ -100,7 +101,6 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
     const after = text.slice(at + word.length)
     const isPartOfWord = /[\p{L}'-]$/u.test(before) || /^['-]?\p{L}/u.test(after)
     if (isPartOfWord) continue
-    const isNational = NATIONALITY.test(written)
     found.add(isNational ? posOfNationality(before, after) : posBetween(before, word, after))
   }
   if (found.has(VERB)) found.delete(INFINITIVE)

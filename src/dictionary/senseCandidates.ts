@@ -40,17 +40,15 @@ export async function prefetchCandidates(
     onProgress?.(words.length, words.length)
     return candidates
   }
-  const lookups = new Map<WordFromBook, Promise<LookedUpWord | null>>()
-  for (const [i, word] of words.entries()) {
-    if (i % LOOKUPS_AT_ONCE === 0) {
-      for (const next of words.slice(i, i + LOOKUPS_AT_ONCE)) {
-        if (next.id) lookups.set(next, lookUpFromBook(next))
-      }
+  for (let from = 0; from < words.length; from += LOOKUPS_AT_ONCE) {
+    const batch = words.slice(from, from + LOOKUPS_AT_ONCE)
+    const lookups = batch.map((word) => (word.id ? lookUpFromBook(word) : null))
+    for (const [i, { id }] of batch.entries()) {
+      if (!id) continue
+      const groups = (await lookups[i])?.candidates
+      if (groups?.length) candidates.set(id, groups)
+      onProgress?.(from + i + 1, words.length)
     }
-    if (!word.id) continue
-    const groups = (await lookups.get(word))?.candidates
-    if (groups?.length) candidates.set(word.id, groups)
-    onProgress?.(i + 1, words.length)
   }
   return candidates
 }
@@ -101,10 +99,11 @@ async function lookUpAsWritten(
 ): Promise<LookedUpWord | null> {
   try {
     const result = await lookupWord(word)
-    const inSentence = wordMeaning(word, result, sentence)
+    let meaning = wordMeaning(word, result, sentence)
     // Saved by a former version, "a thought" may have a card that teaches "think".
-    const isTaught = inSentence?.headword.toLowerCase() === taught.toLowerCase()
-    const meaning = isTaught ? inSentence : wordMeaning(word, result)
+    if (sentence && meaning?.headword.toLowerCase() !== taught.toLowerCase()) {
+      meaning = wordMeaning(word, result)
+    }
     if (!meaning) return null
     const isHeadword = meaning.headword.toLowerCase() === word.toLowerCase()
     const phonetic = phoneticOf(word, result)

@@ -121,11 +121,12 @@ function leadingSense(
   [first, ...others]: Sense[],
   expected: ExpectedPos,
 ): Sense | undefined {
+  if (!first) return undefined
   // "The little", "I like", but not "the then": of other words, the neighbours tell less.
   const isTold =
-    /^(?:v[it]?|n|adj|abbr)\.$/.test(first?.pos ?? '') ||
-    (first?.pos === 'prep.' && expected[0]?.includes('v.'))
-  if (!first || !isTold) return first
+    /^(?:v[it]?|n|adj|abbr)\.$/.test(first.pos) ||
+    (first.pos === 'prep.' && expected[0]?.includes('v.'))
+  if (!isTold) return first
   for (const choice of expected) {
     const fitting = [first, ...others].filter(
       ({ pos, text }) => choice.includes(pos) && !(expected === PEOPLE && ONLY_SINGULAR.test(text)),
