@@ -51,7 +51,8 @@ for (const [kind, file] of Object.entries({
   },
 })) {
   test(`${kind}: a book is imported, shows its cover and opens`, async ({ page }) => {
-    await importBook(page, file, 'Emma')
+    await chooseFile(page, '导入书籍', file)
+    // The message leaves by itself, so it is looked for first.
     await expect(page.getByRole('status').filter({ hasText: '已加入书架' })).toBeAttached()
     const tile = shelfTile(page, 'Emma')
     await expect(tile.getByLabel('详情')).toHaveAccessibleDescription('Emma')

@@ -109,14 +109,17 @@ test('a job that was running goes on after a restart, in one tab only', async ()
 
 test('PDFs wait for their turn to be asked about, and the same one is not asked about twice', async () => {
   await Promise.all([start(false, 'first'), start(false, 'first')])
-  const { key } = ocrImportState.get().tasks[1]!
+  // Both are hashed at the same time, and either can be done first.
+  expect(statuses().sort()).toEqual(['confirming', 'duplicate'])
+  const { key } = ocrImportState.get().tasks.find(({ status }) => status === 'confirming')!
   await start(false, 'second')
   await start(false, 'first')
-  expect(statuses()).toEqual(['duplicate', 'confirming', 'duplicate', 'confirming'])
+  expect(statuses().slice(0, 2)).toEqual(['duplicate', 'confirming'])
   expect(ocrImportState.get().pendingConfirm?.key).toBe(key)
   cancelOcrConfirm()
   await confirmPendingOcr()
-  expect(statuses()).toEqual(['duplicate', 'queued', 'duplicate', 'cancelled'])
+  expect(statuses().slice(0, 2)).toEqual(['duplicate', 'queued'])
+  expect(statuses().slice(2).sort()).toEqual(['cancelled', 'duplicate'])
   expect(ocrImportState.get().pendingConfirm).toBeNull()
 })
 
