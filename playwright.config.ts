@@ -1,14 +1,12 @@
 import { defineConfig } from '@playwright/test'
 import { findChromium } from './scripts/chromium.mjs'
+import { liveAtNoon } from './tests/noonZone'
 
-// Every worker process reads this file again, so what is chosen here is kept in the environment.
-// The port lies below those that the system hands out to outgoing connections.
+// Every worker process reads this file again, so the port is kept in the environment.
+// It lies below those that the system hands out to outgoing connections.
 process.env.JOURNEY_PORT ??= String(20_000 + Math.floor(Math.random() * 10_000))
 const port = process.env.JOURNEY_PORT
-// The zone in which it is noon now, so that no journey meets midnight unless it moves the clock.
-const hoursPastNoon = new Date().getUTCHours() - 12
-process.env.JOURNEY_ZONE ??= `Etc/GMT${hoursPastNoon < 0 ? '' : '+'}${hoursPastNoon}`
-process.env.TZ = process.env.JOURNEY_ZONE
+const timezoneId = liveAtNoon()
 
 /** Whole journeys through the built site, served together with the stand-in server. */
 export default defineConfig({
@@ -25,7 +23,7 @@ export default defineConfig({
     baseURL: `http://localhost:${port}`,
     viewport: { width: 390, height: 844 },
     locale: 'zh-CN',
-    timezoneId: process.env.JOURNEY_ZONE,
+    timezoneId,
     // As long as the app itself waits for the dictionary.
     actionTimeout: 60_000,
     // Recording a trace doubles a journey's cost; ask for one with `--trace on`.

@@ -8,7 +8,9 @@ import { dictionaryFiles } from './scripts/dictionaryFiles.ts'
 import { engineModules } from './scripts/engineModules.ts'
 import { readingFonts } from './scripts/readingFonts.ts'
 import { standInServer } from './scripts/standInServer.ts'
+import { liveAtNoon } from './tests/noonZone.ts'
 
+liveAtNoon()
 const tests = '{src,engine,server,scripts}/**/__tests__/**/*'
 
 export default defineConfig({
