@@ -23,6 +23,8 @@ export default defineConfig({
     projects: [
       {
         extends: true,
+        // Builds the dictionary if need be: tests that run side by side would do so at the same time.
+        plugins: [dictionaryFiles()],
         test: {
           name: 'unit',
           environment: 'node',

@@ -31,3 +31,12 @@ export function verbLemma(form: string): string {
 export function isVerb(word: string): boolean {
   return lemmatizer.verb(`${word}s`) === word
 }
+
+/** In the singular or plural. */
+export function canBeNoun(word: string): boolean {
+  return lemmatizer.noun(word) !== word || lemmatizer.noun(`${word}s`) === word
+}
+
+export function canBeAdjective(word: string): boolean {
+  return lemmatizer.adjective(`${word}er`) === word
+}

@@ -1,4 +1,4 @@
-import { isVerb, verbLemma } from './lemmaCandidates'
+import { canBeAdjective, canBeNoun, isVerb, verbLemma } from './lemmaCandidates'
 
 /** Parts of speech to try in turn; of those in one group, the one that the word mostly is counts. */
 export type ExpectedPos = readonly (readonly string[])[]
@@ -18,6 +18,7 @@ const PREPOSITION: ExpectedPos = [['prep.']]
 const ADJECTIVE: ExpectedPos = [['adj.']]
 const ADJECTIVE_OR_NOUN: ExpectedPos = [['adj.'], ['n.']]
 
+const LANGUAGE_VERB = /^(?:know|learn|speak|study|teach|understand)$/
 const NATIONALITY = /^(?:\p{Lu}\p{Ll}+(?:an|ese|ish)|Dutch|French|Greek|Swiss|Welsh)$/u
 
 const SUBJECTS = wordSet('he i she they thou we who')
@@ -58,16 +59,19 @@ const ADVERBS = /^(?:almost|also|always|even|ever|just|now|often|only|soon|still
 const COPULAS = wordSet('am are be been being is was were became felt grew looked seemed')
 
 const AFTER_NOUNS = wordSet(
-  `a about after again against all almost already also always among an any are as at away back be
-  because been before below between both by can cannot could did do does down even ever for from
-  had has have he her here herself him himself his how i if in into is it its itself just like may
-  me might must my myself never not now of off on only our out over perhaps seems she should soon
-  still that the their them themselves then there these they this those though through till to
-  under unless until unto up upon us was we were what when where which who whom whose why will
-  with within without would yet you your yourself`,
+  `a about across after again against all almost along already also always among an any are around
+  as at away back be because been before behind below beside between beyond both by came can cannot
+  could did do does down during even ever except for found from gave had has have he her here
+  herself him himself his how i if in instead into is it its itself just knew like may me might must
+  my myself never nor not now of off on once only our out over perhaps said sat saw says seems she
+  shook should since soon still stood that the their them themselves then there these they this
+  those though through till to together told took toward towards under unless until unto up upon us
+  was we went were what when where whether which who whom whose why will with within without would
+  yet you your yourself`,
 )
 /** "A secret and …" may go on in both ways, and so may "a little while". */
-const AFTER_ANY = /^(?:and|but|less|more|most|nor|or|quite|rather|so|than|too|very|while|.*ly)$/
+const AFTER_ANY =
+  /^(?:and|best|better|but|less|more|most|or|quite|rather|so|than|too|very|well|while|.*ly)$/
 
 const PARTICIPLE = /[aeiouy].*(?:[^e]ed|ing)$/
 const NOUNS_IN_ING = wordSet(
@@ -134,7 +138,9 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
   const next = nextWord(after)
   const isPreposition = ALSO_PREPOSITIONS.has(word)
-  if (isPreposition && OBJECTS.has(next)) return PREPOSITION
+  // "Round him", "round the corner", but "considering the matter".
+  const isBeforeNoun = OBJECTS.has(next) || (!isParticiple && DETERMINERS.has(next))
+  if (isPreposition && isBeforeNoun) return PREPOSITION
   if (word.endsWith('ing') && !isPreposition && hasObject(words, after)) return VERB
   // "It had unfitted him", but "they had mixed feelings".
   const isPerfect = /^(?:had|has|have|having)$/.test(last) && word.endsWith('ed')
@@ -152,6 +158,8 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
 function posOfNationality(before: string, after: string): ExpectedPos {
   const [last] = wordsBefore(before)
   if (COPULAS.has(last) || isNounNext(after)) return ADJECTIVE
+  // "Speaks French and German", "in French rather than English".
+  if (/^in(?:to)?$/.test(last) || LANGUAGE_VERB.test(verbLemma(last))) return NOUN
   if (AFTER_ANY.test(nextWord(after))) return ANY
   return DETERMINERS.has(last) || BEFORE_PLURALS.has(last) ? PEOPLE : NOUN
 }
@@ -226,7 +234,7 @@ function posAfterDeterminer(word: string, after: string): ExpectedPos {
 
 function isNounNext(after: string): boolean {
   const next = nextWord(after)
-  if (!next || AFTER_NOUNS.has(next) || AFTER_ANY.test(next)) return false
+  if (!next || isNounOver(after) || AFTER_ANY.test(next)) return false
   // "The present days", but "the light shone".
   return next.endsWith('s') || verbLemma(next) === next
 }
@@ -234,11 +242,20 @@ function isNounNext(after: string): boolean {
 /** Whether no noun can follow here. */
 function isNounOver(after: string): boolean {
   const next = nextWord(after)
-  return next ? AFTER_NOUNS.has(next) : !/^\P{L}?[,—-]/u.test(after)
+  if (!next) return !/^\P{L}?[,—-]/u.test(after)
+  return AFTER_NOUNS.has(next) || isPredicate(next, after.slice(next.length + 1))
+}
+
+/** "The subject differs", "the general continued his walk", but "the general continued neglect". */
+function isPredicate(word: string, after: string): boolean {
+  if (word.endsWith("n't")) return true
+  if (canBeNoun(word)) return false
+  if (verbLemma(word) === word) return isVerb(word) && !canBeAdjective(word)
+  return word.endsWith('s') || (!word.endsWith('ing') && !isNounNext(after))
 }
 
 function nextWord(after: string): string {
-  return /^ ([\p{L}']+)/u.exec(after)?.[1] ?? ''
+  return /^ ([\p{L}'-]+)/u.exec(after)?.[1] ?? ''
 }
 
 function plain(text: string): string {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { loadNodeSqlite } from '../../../scripts/nodeSqlite'
-import { DICTIONARY_FOLDER, prepareDictionaries } from '../../../scripts/prepare.mjs'
+import { DICTIONARY_FOLDER } from '../../../scripts/prepare.mjs'
 import { wordMeaning } from '../wordMeaning'
 import { lookupEntries } from '../worker/lookup'
 import { type DictionaryQueries, prepareQueries } from '../worker/queries'
@@ -10,10 +10,9 @@ import { type DictionaryQueries, prepareQueries } from '../worker/queries'
 let queries: DictionaryQueries
 
 beforeAll(async () => {
-  prepareDictionaries()
   const file = readFileSync(join(DICTIONARY_FOLDER, 'dict.sqlite'))
   queries = prepareQueries((await loadNodeSqlite()).openBytes(file))
-}, 600_000)
+})
 
 // In each line of posInSentence.txt, a sentence of the project's own books, somebody judged the part of
 // speech of its *word* before seeing the app's answer. ✗ marks what the app gets wrong; whoever

@@ -110,8 +110,13 @@ test.each([
   ['like', 'I should like to go.', 'like / v. 喜欢 / prep. 像'],
   ['like', 'She looked like him.', 'like / prep. 像 / v. 喜欢'],
   ['Russian', 'He speaks Russian.', 'Russian / n. 俄语|俄罗斯人 / adj. 俄罗斯的'],
+  ['Russian', 'He speaks Russian and Dutch.', 'Russian / n. 俄语|俄罗斯人 / adj. 俄罗斯的'],
   ['Russian', 'The Russian won.', 'Russian / n. 俄罗斯人|俄语 / adj. 俄罗斯的'],
   ['Russian', 'A Russian ship won.', 'Russian / adj. 俄罗斯的 / n. 俄语|俄罗斯人'],
+  // An adjective can't stand between "the" and a verb.
+  ['general', 'The general continued.', 'general / n. 将军 / adj. 总的'],
+  ['general', 'The general continued neglect.', 'general / adj. 总的 / n. 将军'],
+  ['general', 'Views on the general differ.', 'general / n. 将军 / adj. 总的'],
   ['opening', 'After opening a door he stopped.', 'open / v. 打开 / n. 开口'],
   ['opening', 'They saw an opening on the left.', 'opening / n. 开口 / v. 打开'],
   // The card teaches the word that the first sense belongs to.
