@@ -13,6 +13,7 @@ import { buildExamTags } from './examTags.ts'
 import { buildRanks, frequencyTableJson } from './frequencyTable.ts'
 import { findInflections } from './inflections.ts'
 import { readLexicon } from './lexicon.ts'
+import { PHONETICS } from './lists.ts'
 import { buildNotices } from './notices.ts'
 import { createTranscriber } from './phonetics.ts'
 import { buildPhrases } from './phrases.ts'
@@ -53,7 +54,7 @@ const sources = {
   lexicon,
   everydayTerms,
   inflections,
-  transcribe: createTranscriber(ecdict, inflections),
+  transcribe: createTranscriber(ecdict, inflections, PHONETICS),
 }
 const entries = buildEntries(sources)
 save('phrases.bin', gzipSync(JSON.stringify({ entries: buildPhrases(entries, sources) })))

@@ -3,7 +3,6 @@ import { toBritishIpa } from './americanPhonemes.ts'
 import type { Ecdict } from './ecdict.ts'
 import { AMERICAN_SPELLINGS } from './frequencyTable.ts'
 import type { Inflection } from './inflections.ts'
-import { PHONETICS } from './lists.ts'
 import { ipaOfDerived } from './soundsOfForms.ts'
 
 /** Words with their American phonemes; a vowel carries its stress as a digit. */
@@ -49,20 +48,13 @@ const MODERN_SIGNS = [
   [/hw/g, 'w'],
   [/^([ˈˌ]?)sj[uʊ]ː?/g, '$1suː'],
   [new RegExp(`r(?![ˈˌ]?${VOWEL})`, 'g'), ''],
+  // "Truthiness" has the mark behind its t.
+  [/^([^aæɑɒɔəɜɪʊʌeiuˈˌ]+)([ˈˌ])/, '$2$1'],
 ] as const
 
 /** The British lengthen the a of these, which the source gives as in America. */
 const LONG_A_WORDS =
   /bastard|blast|branch|cast(?!i)|enhanc|example|flask|freelanc|gasp|graph(?!ic)|grant|grasp|grass|lasting|mask|m(?:o)?ustache|pass(?=$|e[ds]|er|ing|port|word)|past[ou]r|plaster|raft|rasp|rather|sample|shaft|slant|stance|tranc/
-
-/** An ending as it is written, as it sounds, and in American phonemes. */
-const ENDING_SOUNDS = [
-  ['s', /[sz]$/, / [SZ]$/],
-  ['ed', /[td]$/, / [TD]$/],
-  ['ing', /ŋ$/, / NG$/],
-  ['est', /t$/, / T$/],
-  ['ly', /i$/, / IY\d$/],
-] as const
 
 const LETTER_NAMES =
   'eɪ biː siː diː iː ef dʒiː eɪtʃ aɪ dʒeɪ keɪ el em en əʊ piː kjuː ɑː es tiː juː viː dʌbljuː eks waɪ zed'.split(
@@ -74,16 +66,34 @@ const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌl][lnm](?=$|[^aæɑɒ�
 
 /**
  * Makes the function that tells a word's British IPA: the source's transcription, which is British
- * too, or one made from related words or from the American dictionary.
+ * too, or one made from related words or from the American dictionary. The corrections come before all.
  */
-export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Inflection>) {
+export function createTranscriber(
+  ecdict: Ecdict,
+  inflections: Map<string, Inflection>,
+  corrections: Map<string, string>,
+) {
   function writtenIpa(word: string): string {
     const ipa = cleanIpa(ecdict.get(word)?.rows.find((row) => row.phonetic)?.phonetic ?? '')
     const syllables = CMU_WORDS.get(word)?.match(/\d/g)?.length
     // Some are cut off in the middle.
     if (syllables && syllables - countSyllables(ipa) > 1) return ''
-    const whole = (lacksEnding(word, ipa) && ipaOfDerived(word, transcribe)) || ipa
+    const derived = ipa && ipaOfDerived(word, transcribe)
+    const whole = derived && lacksSoundOf(derived, word, ipa) ? derived : ipa
     return LONG_A_WORDS.test(word) ? whole.replace(/æ(?=[sfnmðʃ])/, 'ɑː') : whole
+  }
+
+  /**
+   * Whether a consonant of the word's base or ending is missing: the source has "strictness" as
+   * /ˈstɪktnɪs/ and "emails" as /ˈiːmeɪl/.
+   */
+  function lacksSoundOf(derived: string, word: string, ipa: string): boolean {
+    const sounds = consonantsOf(ipa)
+    const expected = consonantsOf(derived)
+    const american = consonantsOf(ipaFromAmerican(word))
+    // The s of "chassis" is no ending, as the American dictionary shows.
+    const isLacking = american ? american.length > sounds.length : !/[^s]s$/.test(word)
+    return isLacking && sounds !== expected && new RegExp([...sounds].join('.*')).test(expected)
   }
 
   function ipaFromAmerican(word: string): string {
@@ -102,8 +112,20 @@ export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Infle
   }
 
   function transcribe(word: string): string {
-    const listed = PHONETICS.get(word)
-    if (listed) return listed
+    const corrected = corrections.get(word)
+    const found = findIpa(word)
+    if (corrected && corrected === found) {
+      throw new Error(`phonetics.txt: the line "${word} ${corrected}" changes nothing`)
+    }
+    return corrected ?? found
+  }
+
+  function findIpa(word: string): string {
+    if (/^[A-Z]{2,}$/.test(word)) return spellOut(word)
+    if (/[A-Z]/.test(word)) return transcribe(word.toLowerCase())
+    if (word.includes(' ')) {
+      return joinUnlessMissing(word.split(' ').map(transcribe), ' ') || writtenIpa(word)
+    }
     const americanSpelling = AMERICAN_SPELLINGS.reduce(
       (text, [british, american]) => text.replace(british, american),
       word,
@@ -119,13 +141,8 @@ export function createTranscriber(ecdict: Ecdict, inflections: Map<string, Infle
   }
 
   return (spelling: string): string => {
-    const own = PHONETICS.get(spelling)
-    if (own || /^[A-Z]{2,}$/.test(spelling)) return own ?? spellOut(spelling)
-    const term = spelling.toLowerCase()
-    const ipa = term.includes(' ')
-      ? joinUnlessMissing(term.split(' ').map(transcribe), ' ') || writtenIpa(term)
-      : transcribe(term)
-    if (stressesSchwa(ipa)) throw new Error(`phonetics.txt: "${term}" /${ipa}/ stresses a ə`)
+    const ipa = transcribe(spelling)
+    if (stressesSchwa(ipa)) throw new Error(`phonetics.txt: "${spelling}" /${ipa}/ stresses a ə`)
     return ipa
   }
 }
@@ -158,10 +175,12 @@ function stressesSchwa(ipa: string): boolean {
   return /[ˈˌ][^aeiouæɑɒɔəɜɪʊʌːˈˌ]*ə(?!ʊ)/.test(ipa)
 }
 
-/** The source has many forms with their lemma's sound: "emails" as /ˈiːmeɪl/. */
-function lacksEnding(word: string, ipa: string): boolean {
-  const sound = ENDING_SOUNDS.find(([ending]) => word.endsWith(ending))
-  return !!sound && !!ipa && !sound[1].test(ipa) && sound[2].test(CMU_WORDS.get(word) ?? '')
+function consonantsOf(ipa: string): string {
+  return ipa
+    .replace(/tʃ/g, 'c')
+    .replace(/dʒ/g, 'g')
+    .replace(/[aæɑɒɔəɜɪʊʌeiujwːˈˌ]/g, '')
+    .replace(/z/g, 's')
 }
 
 function joinUnlessMissing(parts: string[], separator: string): string {

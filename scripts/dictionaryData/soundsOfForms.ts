@@ -24,10 +24,10 @@ export function ipaOfDerived(
   lemma?: string,
 ): string {
   for (const [letters, addSound] of ENDINGS) {
-    if (!word.endsWith(letters)) continue
+    if (!word.endsWith(letters) || (letters === 's' && word.endsWith('ss'))) continue
     const bases = lemma ? [lemma] : basesOf(word.slice(0, -letters.length), letters)
     for (const base of bases) {
-      const ipa = base.length > 2 ? ipaOf(base) : ''
+      const ipa = /[^-]{3}$/.test(base) ? ipaOf(base) : ''
       if (ipa) return addSound(ipa, base)
     }
   }
@@ -37,11 +37,11 @@ export function ipaOfDerived(
 /** What may have stood before the ending: "make" for "making", "happy" for "happily". */
 function basesOf(stem: string, ending: string): string[] {
   const bases = [stem.replace(/i$/, 'y')]
+  if (stem.at(-1) === stem.at(-2)) bases.push(stem.slice(0, -1))
   if (/^[aei]/.test(ending)) {
     const lostE = /(?:^|[^aeiou])[aeiouy][^aeiouy]$/.test(stem)
-    bases.splice(lostE ? 0 : 1, 0, `${stem}e`)
+    bases.splice(lostE ? 0 : bases.length, 0, `${stem}e`)
   }
-  if (stem.at(-1) === stem.at(-2)) bases.push(stem.slice(0, -1))
   if (ending === 'ly') bases.push(`${stem}le`, `${stem}l`)
   return bases
 }

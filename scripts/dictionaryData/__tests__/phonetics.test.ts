@@ -18,6 +18,11 @@ const SOURCE = {
   email: "'i:meil",
   emails: "'i:meil",
   wildflower: "'waildflajә",
+  strict: 'strikt',
+  strictness: "'stiktnis",
+  thankful: "θ'æŋkful",
+  chow: 'tʃau',
+  rook: 'rʌk',
 }
 const FORMS = { voted: 'vote', objected: 'object', letters: 'letter' }
 
@@ -27,7 +32,11 @@ const ecdict = new Map(
 const inflections = new Map(
   Object.entries(FORMS).map(([form, lemma]) => [form, { lemma, kinds: 'pds', isRegular: true }]),
 )
-const transcribe = createTranscriber(ecdict, inflections)
+const corrections = new Map([
+  ['chow', 'tʃaʊ'],
+  ['rook', 'rʊk'],
+])
+const transcribe = createTranscriber(ecdict, inflections, corrections)
 
 test.each([
   ['go', 'ɡəʊ', 'an American vowel in the source'],
@@ -45,10 +54,17 @@ test.each([
   ['poet', 'ˈpəʊɪt', 'a u that is misprinted'],
   ['internally', 'ɪnˈtɜːnəli', 'a ə that is stressed'],
   ['emails', 'ˈiːmeɪlz', 'a form with the transcription of its lemma'],
+  ['strictness', 'ˈstrɪktnɪs', 'a consonant that the source leaves out'],
+  ['thankful', 'ˈθæŋkfʊl', 'a stress that stands behind its consonant'],
+  ['rook', 'rʊk', 'a corrected one'],
   ['wildflower', 'ˈwaɪldflaʊə', 'another u'],
   ['fireworks', 'ˈfaɪəwɜːks', 'a sound that the British put before an r'],
   ['GPS', 'ˌdʒiːpiːˈes', 'an abbreviation'],
   ['qwzx', '', 'an unknown word'],
 ])('"%s" sounds like /%s/: %s', (word, ipa) => {
   expect(transcribe(word)).toBe(ipa)
+})
+
+test('a correction that changes nothing is refused', () => {
+  expect(() => transcribe('chow')).toThrow('phonetics.txt: the line "chow tʃaʊ"')
 })
