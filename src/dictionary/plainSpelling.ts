@@ -1,9 +1,9 @@
 /** Headlines have the plain word more often than what it means in capitals; "PIN" and "ZIP" they haven't. */
 const WORDS_IN_HEADLINES = new Set('AM ICE IT LED LENT MAY SAT US WED WHO'.split(' '))
 
-/** "May I come in?", "Miss this train and …": the sentence's own capital. */
+/** "May I come in?", "Miss this train and …", "Fed by the rain, …": the sentence's own capital. */
 const BEGINNING =
-  /^(?:May\s+(?:I|God|Heaven|(?!(?:is|was|has|had|and|or)\b)\p{Ll}+)|(?:Lent|Miss|Sat)\s+\p{Ll}+)\b/u
+  /^(?:May\s+(?:I|God|Heaven|(?!(?:is|was|has|had|and|or)\b)\p{Ll}+)|(?:Lent|Miss|Sat)\s+\p{Ll}+|Fed\s+(?:by|from|on|only|up|well|with))\b/u
 
 /**
  * A word of a text as it would stand inside a sentence: "us" for the "US" of the headline "HE TOLD US".

@@ -75,6 +75,10 @@ test.each([
   ['Poles', 'Poles', 'n. 波兰人'],
   ['poles', 'pole', 'n. 杆子'],
   ['Wales', 'Wales', 'n. 威尔士'],
+  ['Fed', 'Fed', 'n. 美联储'],
+  ['fed', 'feed', 'v. 喂'],
+  ['feds', 'Feds', 'n. 联邦探员'],
+  ['usd', 'USD', 'n. 美元'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
   const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)

@@ -14,6 +14,8 @@ test.each([
   ['May', 'May was warm.', 'May'],
   ['Miss', 'Miss Bennet smiled.', 'Miss'],
   ['Miss', 'Hurry up! Miss this train and you will wait.', 'miss'],
+  ['Fed', 'Fed by the rain, the river rose.', 'fed'],
+  ['Fed', 'Fed officials met.', 'Fed'],
   ['Who', 'Who was it?', 'Who'],
 ])('"%s" in "%s" is "%s"', (word, sentence, spelling) => {
   expect(plainSpelling(word, sentence)).toBe(spelling)

@@ -164,11 +164,17 @@ export function ownEntries(
   const inCapitals = form.toUpperCase()
   if (/^\p{Lu}{2}/u.test(written)) return entriesUnder(queries, [inCapitals, capitalized, form])
   // Whoever types "gps" means GPS, but "ups" have nothing to do with UPS, nor "tent poles" with Poles.
-  const isPlural = form.endsWith('s') && queries.rankOf(form.slice(0, -1)) < NO_RANK
+  const isPlural = form.endsWith('s') && isRankedWord(queries, form.slice(0, -1))
   if (/^\p{Lu}/u.test(written)) {
     return entriesUnder(queries, [capitalized, form, ...(isPlural ? [] : [inCapitals])])
   }
   return entriesUnder(queries, isPlural ? [form] : [form, capitalized, inCapitals])
+}
+
+/** Not a mere form such as "fed", which has no plural: "the feds" are the Feds. */
+function isRankedWord(queries: DictionaryQueries, word: string): boolean {
+  const entry = queries.entryOf(word)
+  return queries.rankOf(word) < NO_RANK && !(entry && isInflectionOnly(entry))
 }
 
 function entriesUnder(queries: DictionaryQueries, keys: string[]): DictHeadwordEntry[] {
