@@ -79,6 +79,7 @@ test.each([
   ['fed', 'feed', 'v. 喂'],
   ['feds', 'Feds', 'n. 联邦探员'],
   ['usd', 'USD', 'n. 美元'],
+  ['faculties', 'faculty', 'n. 才能'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
   const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)
