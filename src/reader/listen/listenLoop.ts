@@ -269,13 +269,15 @@ export class ListenLoop {
 
   /** Stops the listening unless the sentence can simply be skipped. */
   #reportFailure(): void {
-    const refusal = getLastCloudTtsError()
-    if (refusal) {
+    const cloudError = getLastCloudTtsError()
+    if (cloudError?.code === 'AUTH') {
       this.stop()
-      this.onError(refusal.message || '请登录后使用听书', 'AUTH')
+      this.onError(cloudError.message || '请登录后使用听书', 'AUTH')
     } else if (++this.#failures >= MAX_FAILURES) {
       this.stop()
-      this.onError(noEngineMessage())
+      this.onError(
+        cloudError?.code === 'NETWORK' ? `${cloudError.message}，听书已停止` : noEngineMessage(),
+      )
     } else {
       this.onError('这句没能合成出来，已跳过')
     }

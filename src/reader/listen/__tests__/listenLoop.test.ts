@@ -112,6 +112,14 @@ test('a refusal for want of a sign-in stops at once', async () => {
   expect(onError.mock.calls).toEqual([['请登录后使用听书', 'AUTH']])
 })
 
+test('with the network gone for good, the device is not blamed', async () => {
+  vi.mocked(getLastCloudTtsError).mockReturnValue(new CloudTtsError('NETWORK', '网络连接失败'))
+  const { loop, onError, stopped } = listenTo(['bad', 'bad', 'bad'])
+  loop.startHere()
+  await stopped()
+  expect(onError).toHaveBeenLastCalledWith('网络连接失败，听书已停止')
+})
+
 test('a sentence that ends during a lookup does not advance; it is spoken again afterwards', async () => {
   let finish = (_: SpeechOutcome) => {}
   vi.mocked(speakSentence).mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { wavTone } from '../../../../tests/fixtures/sound'
-import { waitFor } from '../../../../tests/fixtures/waitFor'
 import { db, storeMedia } from '../../../db/database'
 import { sleep } from '../../../utils/async'
 import {
@@ -16,6 +15,8 @@ const LONG_SENTENCE = 'And on they rowed. '.repeat(20)
 
 const serverAnswers = (answer: () => Response | Promise<Response>) =>
   vi.spyOn(window, 'fetch').mockImplementation(async () => answer())
+
+const noNetwork = () => Promise.reject(new TypeError('Failed to fetch'))
 
 /** What the browser's voice reports of each sentence, by default after the time to speak it. */
 const browserSays = (event: 'end' | 'error', afterMs = 150) =>
@@ -39,7 +40,10 @@ beforeEach(async () => {
   vi.spyOn(Date, 'now').mockImplementation(() => now)
   await clearSentenceAudioCache()
 })
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 test('a sentence is fetched once for each voice, and clearing spares other media', async () => {
   const requests = serverAnswers(() => new Response(AUDIO))
@@ -76,16 +80,43 @@ test('a refusal for want of a sign-in is not covered up by the system voice', as
 })
 
 // Before the tests in which the browser speaks: a voice that has spoken may fail now and then.
-test('without another voice a gap in the network is waited out', async () => {
+test.each<[string, (request: number) => Response | Promise<Response>, string, number]>([
+  [
+    'a gap in the network is waited out',
+    (request) => (request < 3 ? noNetwork() : new Response(AUDIO)),
+    'ended',
+    3,
+  ],
+  ['a network that is gone is given up', noNetwork, 'failed', 8],
+  [
+    'an error of the server is not waited out',
+    () => new Response('', { status: 503 }),
+    'failed',
+    1,
+  ],
+  [
+    'a stop ends the wait',
+    () => {
+      setTimeout(stopAllSpeech, 1000)
+      return noNetwork()
+    },
+    'stopped',
+    1,
+  ],
+])('without another voice %s', async (_, answer, outcome, requestCount) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   browserSays('error')
   clipsPlay()
-  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
-  const requests = serverAnswers(() => Promise.reject(new TypeError('offline')))
-  const spoken = speakSentence('One.', OPTIONS)
-  await waitFor(() => expect(onLine).toHaveBeenCalled())
-  requests.mockImplementation(async () => new Response(AUDIO))
-  window.dispatchEvent(new Event('online'))
-  expect(await spoken).toBe('ended')
+  const requests = serverAnswers(() => answer(requests.mock.calls.length))
+  const outcomes: string[] = []
+  speakSentence('One.', OPTIONS).then((spoken) => outcomes.push(spoken))
+  while (outcomes.length === 0) {
+    // Time stands still while the database works.
+    await new Promise(requestAnimationFrame)
+    await vi.advanceTimersToNextTimerAsync()
+  }
+  expect(outcomes).toEqual([outcome])
+  expect(requests).toHaveBeenCalledTimes(requestCount)
 })
 
 test('after a failure the system voice stands in for the cloud for ten minutes', async () => {

@@ -44,11 +44,6 @@ export function voiceIndexOf(id: string | null): number {
   )
 }
 
-/** Whether the server wants the user to sign in first. */
-export function isSignInRefusal(error: unknown): error is CloudTtsError {
-  return error instanceof CloudTtsError && error.code === 'AUTH'
-}
-
 /** One sentence as MP3; rejects with a `CloudTtsError` only. */
 export async function synthesizeCloudSentence(sentence: string, voice: CloudVoice): Promise<Blob> {
   const text = sentence.trim()

@@ -11,7 +11,7 @@ import { createDatabaseCache } from '../../../db/databaseCache'
 import { SETTINGS } from '../../../db/settingKeys'
 import { singleFlight } from '../../../utils/async'
 import { fnv1a } from '../../../utils/text/fnv1a'
-import { type CloudVoice, isSignInRefusal, synthesizeCloudSentence } from './cloudSpeech'
+import { type CloudVoice, synthesizeCloudSentence } from './cloudSpeech'
 
 const FILE_PREFIX = 'tts_sentence_'
 const SENTENCE_CACHE_LIMIT_BYTES = 200 * 1024 * 1024
@@ -22,8 +22,8 @@ const CACHE_TOTAL_WRITE_INTERVAL_MS = 30_000
 const cache = createDatabaseCache<{ total?: { bytes: number; writtenAt: number } }>(() => ({}))
 
 /**
- * The URL of a sentence's audio, fetched and stored first when it is new. Null when it cannot be
- * had; only a refusal for want of a sign-in is thrown.
+ * The URL of a sentence's audio, fetched and stored first when it is new; null for a blank one.
+ * Rejects with a `CloudTtsError` when the cloud doesn't deliver.
  */
 export async function getOrCreateSentenceAudio(
   text: string,
@@ -31,14 +31,7 @@ export async function getOrCreateSentenceAudio(
 ): Promise<string | null> {
   const sentence = normalizeSentenceText(text)
   if (!sentence) return null
-  const filename = await sentenceFileName(sentence, voice)
-  try {
-    return await findOrFetch(filename, sentence, voice)
-  } catch (error) {
-    if (isSignInRefusal(error)) throw error
-    console.warn('[TTS] no cloud audio:', error)
-    return null
-  }
+  return findOrFetch(await sentenceFileName(sentence, voice), sentence, voice)
 }
 
 /** The URL of a sentence's audio if it is stored; nothing is fetched. */
@@ -47,7 +40,7 @@ export async function findSentenceAudio(text: string, voice: CloudVoice): Promis
 }
 
 export function prefetchSentence(text: string, voice: CloudVoice): void {
-  // A refusal is reported when the sentence's turn comes.
+  // A failure shows again when the sentence's turn comes.
   getOrCreateSentenceAudio(text, voice).catch(() => {})
 }
 

@@ -1,9 +1,9 @@
 import { getSession } from '../../../platform/account/session'
-import { withTimeout } from '../../../utils/async'
+import { sleep } from '../../../utils/async'
 import { prefetchLocalSentence, synthesizeLocalSentence } from '../onDevice/localSynthesis'
 import { getLocalTtsMode } from '../onDevice/localTtsSettings'
 import { playAudioUrl, stopPlayback } from './audioPlayer'
-import { type CloudTtsError, type CloudVoice, isSignInRefusal } from './cloudSpeech'
+import { CloudTtsError, type CloudVoice } from './cloudSpeech'
 import { findSentenceAudio, getOrCreateSentenceAudio, prefetchSentence } from './sentenceAudioCache'
 import { type SpeechOutcome, speakWithSystemVoice, stopSystemSpeech } from './systemSpeech'
 
@@ -29,7 +29,9 @@ interface SpeechRequest extends SpeechOptions {
 
 /** How long no sentence is waited for after the cloud failed to deliver or play one. */
 const CLOUD_TTS_COOLDOWN_MS = 10 * 60_000
+/** How long a sentence waits for a lost network, and how often it is asked for meanwhile. */
 const NETWORK_WAIT_MS = 20_000
+const NETWORK_RETRY_MS = 3000
 
 const speech = {
   /** Raised by every stop. */
@@ -37,7 +39,7 @@ const speech = {
   /** The engine that was last set to play. */
   engine: null as Engine | null,
   cloudRetryAt: 0,
-  refusal: null as CloudTtsError | null,
+  cloudError: null as CloudTtsError | null,
 }
 
 const TURNS: Record<Turn, (request: SpeechRequest) => Promise<SpeechOutcome>> = {
@@ -51,7 +53,7 @@ const TURNS: Record<Turn, (request: SpeechRequest) => Promise<SpeechOutcome>> = 
 export async function speakSentence(text: string, options: SpeechOptions): Promise<SpeechOutcome> {
   if (!text.trim()) return 'ended'
   stopAllSpeech()
-  speech.refusal = null
+  speech.cloudError = null
   const { generation } = speech
   const isSuperseded = () => generation !== speech.generation
   const isCloudLeftOut = Date.now() < speech.cloudRetryAt
@@ -59,7 +61,6 @@ export async function speakSentence(text: string, options: SpeechOptions): Promi
   for (const turn of turnsInOrder()) {
     const outcome = await TURNS[turn](request).catch((error): SpeechOutcome => {
       console.warn(`[TTS] ${turn} engine failed:`, error)
-      if (isSignInRefusal(error) && !isSuperseded()) speech.refusal = error
       return 'failed'
     })
     if (isSuperseded()) return 'stopped'
@@ -87,9 +88,9 @@ export function getCurrentTtsEngine(): Engine | null {
   return speech.engine
 }
 
-/** The cloud's refusal of the last sentence for want of a sign-in. */
+/** Why the cloud has not delivered the last sentence. */
 export function getLastCloudTtsError(): CloudTtsError | null {
-  return speech.refusal
+  return speech.cloudError
 }
 
 function turnsInOrder(): Turn[] {
@@ -104,10 +105,18 @@ function turnsInOrder(): Turn[] {
 async function speakCloudSentence(request: SpeechRequest): Promise<SpeechOutcome> {
   const { text, cloudVoice, isCloudLeftOut, isSuperseded } = request
   const getAudio = isCloudLeftOut ? findSentenceAudio : getOrCreateSentenceAudio
-  const url = await getAudio(text, cloudVoice)
+  let url: string | null = null
+  let cloudError: CloudTtsError | null = null
+  try {
+    url = await getAudio(text, cloudVoice)
+  } catch (error) {
+    console.warn('[TTS] no cloud audio:', error)
+    if (error instanceof CloudTtsError) cloudError = error
+  }
   if (isSuperseded()) return 'stopped'
+  speech.cloudError = cloudError
   const outcome = url ? await playClip('cloud', url, request) : 'failed'
-  if (outcome === 'failed' && !isCloudLeftOut) {
+  if (outcome === 'failed' && !isCloudLeftOut && cloudError?.code !== 'AUTH') {
     speech.cloudRetryAt = Date.now() + CLOUD_TTS_COOLDOWN_MS
   }
   return outcome
@@ -115,12 +124,19 @@ async function speakCloudSentence(request: SpeechRequest): Promise<SpeechOutcome
 
 /** Where no other voice speaks, the cloud is waited for after all, and a gap in the network too. */
 async function awaitCloudSentence(request: SpeechRequest): Promise<SpeechOutcome> {
-  if (!navigator.onLine) {
-    const online = new Promise((resolve) => addEventListener('online', resolve, { once: true }))
-    await withTimeout(online, NETWORK_WAIT_MS, () => {})
-  } else if (!request.isCloudLeftOut) return 'failed'
-  if (request.isSuperseded()) return 'stopped'
-  return speakCloudSentence({ ...request, isCloudLeftOut: false })
+  const deadline = performance.now() + NETWORK_WAIT_MS
+  const askAgain = () => speakCloudSentence({ ...request, isCloudLeftOut: false })
+  let outcome = request.isCloudLeftOut ? await askAgain() : 'failed'
+  // The browser can take itself for online while no request gets through.
+  while (
+    outcome === 'failed' &&
+    speech.cloudError?.code === 'NETWORK' &&
+    performance.now() < deadline
+  ) {
+    await sleep(NETWORK_RETRY_MS)
+    outcome = request.isSuperseded() ? 'stopped' : await askAgain()
+  }
+  return outcome
 }
 
 async function speakLocalSentence(request: SpeechRequest): Promise<SpeechOutcome> {
@@ -130,7 +146,7 @@ async function speakLocalSentence(request: SpeechRequest): Promise<SpeechOutcome
 
 async function speakSystemSentence({ text, rate }: SpeechRequest): Promise<SpeechOutcome> {
   // The user is asked to sign in instead.
-  if (speech.refusal) return 'failed'
+  if (speech.cloudError?.code === 'AUTH') return 'failed'
   speech.engine = 'system'
   return speakWithSystemVoice(text, rate)
 }
