@@ -15,7 +15,7 @@ export interface AiFailures {
   /** A successful answer that is not JSON. */
   unreadable: () => AiServiceError
   network: () => AiServiceError
-  timeout: () => AiServiceError
+  timeout: (failure: ServerError) => AiServiceError
   /** The browser stopped the transfer; counts as a network failure when not given. */
   aborted?: () => AiServiceError
 }
@@ -36,7 +36,7 @@ export async function sendAiRequest<Answer = unknown>(
   } catch (error) {
     if (!(error instanceof ServerError)) throw failures.unreadable()
     if (error.status) throw wantsSignIn(error) ? signInError() : failures.refused(error)
-    if (error.reason === 'TimeoutError') throw failures.timeout()
+    if (error.reason === 'TimeoutError') throw failures.timeout(error)
     throw (error.reason === 'AbortError' && failures.aborted?.()) || failures.network()
   }
 }

@@ -37,6 +37,8 @@ export class AiServiceError extends Error {
     /** Whether trying again may help. */
     readonly retryable: boolean,
     readonly code?: string,
+    /** Whether no answer came through, which says nothing about the service's health. */
+    readonly isNetworkFault = code === 'NETWORK',
   ) {
     super(message)
   }

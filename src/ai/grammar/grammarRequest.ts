@@ -13,7 +13,7 @@ const GRAMMAR_FAILURES: AiFailures = {
   refused: grammarRefusal,
   unreadable: () => new AiServiceError('语法分析返回无法解析', true),
   network: () => new AiServiceError('网络异常，语法分析失败', true, 'NETWORK'),
-  timeout: () => new AiServiceError('语法分析超时，请重试', true),
+  timeout: ({ isCutOff }) => new AiServiceError('语法分析超时，请重试', true, undefined, !isCutOff),
 }
 
 const REFUSALS: Record<number, [message: string, retryable: boolean]> = {

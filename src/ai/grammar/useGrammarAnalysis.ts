@@ -70,10 +70,9 @@ export function isFinalGrammarError(code: string | null | undefined): boolean {
 }
 
 function acceptFailure(error: unknown): GrammarState {
-  const { message, code } =
+  const { message, code, isNetworkFault } =
     error instanceof AiServiceError ? error : new AiServiceError('语法分析失败，请重试', true)
-  // Without a network nothing is known of the service.
-  if (!isFinalGrammarError(code) && code !== 'NETWORK') breaker.recordFailure()
+  if (!isFinalGrammarError(code) && !isNetworkFault) breaker.recordFailure()
   return breaker.isOpen() ? PAUSED : failed(message, code)
 }
 

@@ -1,4 +1,4 @@
-import { isGateErrorCode, RATE_LIMIT_CODES } from '../aiService'
+import { type AiServiceError, isGateErrorCode, RATE_LIMIT_CODES } from '../aiService'
 import { createFailureBreaker } from '../failureBreaker'
 
 // Shared by every lookup, and forgotten at a restart.
@@ -8,11 +8,11 @@ let lastMessage: string | null = null
 export const isAiCoolingDown = breaker.isOpen
 
 /**
- * A missing sign-in, a lost network or a request that came too fast says nothing about the service's
- * health, and is no reason to leave it alone.
+ * A missing sign-in, a network without an answer or a request that came too fast is no reason to
+ * leave the service alone.
  */
-export function recordAiFailure(message: string, code?: string): void {
-  if (isGateErrorCode(code) || code === 'NETWORK' || RATE_LIMIT_CODES.has(code)) return
+export function recordAiFailure({ message, code, isNetworkFault }: AiServiceError): void {
+  if (isGateErrorCode(code) || isNetworkFault || RATE_LIMIT_CODES.has(code)) return
   lastMessage = message
   breaker.recordFailure()
 }

@@ -29,9 +29,9 @@ export const PARSE_FAILURES: AiFailures = {
     console.error('[AI] XHR onerror')
     return new AiServiceError('网络连接失败，无法获取 AI 解析', true, 'NETWORK')
   },
-  timeout() {
+  timeout({ isCutOff }) {
     console.error('[AI] XHR timeout')
-    return new AiServiceError('AI 解析超时，请重试', true)
+    return new AiServiceError('AI 解析超时，请重试', true, undefined, !isCutOff)
   },
 }
 

@@ -43,10 +43,13 @@ export async function streamAiParse(
   }, AI_REQUEST_TIMEOUT_MS)
 
   const browser = openStreamingFetch()
+  let hasAnswerBegun = false
   try {
-    return await readAnswer(await openStream(request, controller.signal, browser.fetch), callbacks)
+    const response = await openStream(request, controller.signal, browser.fetch)
+    hasAnswerBegun = true
+    return await readAnswer(response, callbacks)
   } catch (error) {
-    if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT')
+    if (timedOut) throw new AiServiceError('AI 解析超时，请重试', true, 'TIMEOUT', !hasAnswerBegun)
     if (signal?.aborted) throw aiCancelledError()
     if (error instanceof AiServiceError) throw error
     // The connection broke in the middle of the answer.

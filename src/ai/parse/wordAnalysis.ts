@@ -139,7 +139,7 @@ export function createWordAnalysis(): WordAnalysis {
     } catch (error) {
       if (signal.aborted) return
       const failure = error instanceof AiServiceError ? error : new AiServiceError(FAILED, true)
-      recordAiFailure(failure.message, failure.code)
+      recordAiFailure(failure)
       showFailure(failure)
     }
   }

@@ -10,17 +10,25 @@ export class ServerError extends Error {
   readonly answer?: RefusalAnswer
   /** Seconds until the request may be tried again, when the server names them. */
   readonly retryAfter?: number
+  /** Whether an answer had begun when the connection failed. */
+  readonly isCutOff: boolean
 
   constructor(
     /** HTTP status, 0 when no answer came. */
     readonly status: number,
     readonly code: string,
     message: string,
-    details: { answer?: RefusalAnswer; retryAfter?: number; cause?: unknown } = {},
+    details: {
+      answer?: RefusalAnswer
+      retryAfter?: number
+      isCutOff?: boolean
+      cause?: unknown
+    } = {},
   ) {
     super(message, { cause: details.cause })
     this.answer = details.answer
     this.retryAfter = details.retryAfter
+    this.isCutOff = details.isCutOff ?? false
   }
 
   /** What ended a request without an answer: "TimeoutError", "AbortError" or a failed connection. */
@@ -113,7 +121,7 @@ async function attempt<Answer>(url: string, request: ServerRequest<Answer>): Pro
   try {
     return await read(response)
   } catch (error) {
-    if (error instanceof TypeError || error instanceof DOMException) failConnection(error)
+    if (error instanceof TypeError || error instanceof DOMException) failConnection(error, true)
     throw error
   }
 }
@@ -129,8 +137,8 @@ function rejectOnAbort(signal: AbortSignal): Promise<never> {
 }
 
 /** The phone app's `fetch` rejects with errors of its own, so every kind of error counts. */
-function failConnection(cause: unknown): never {
-  throw new ServerError(0, 'network_error', '网络连接失败，请检查网络后重试', { cause })
+function failConnection(cause: unknown, isCutOff = false): never {
+  throw new ServerError(0, 'network_error', '网络连接失败，请检查网络后重试', { cause, isCutOff })
 }
 
 async function readJson(response: Response) {

@@ -131,7 +131,7 @@ test.each([
   },
 )
 
-test('three time-outs start a cooldown of five minutes; a busy gateway and a cancel do not count', async () => {
+test('three answers that break off start a cooldown of five minutes; silence, a busy gateway and a cancel do not', async () => {
   vi.useFakeTimers()
   const requestAndWait = async () => {
     const request = analysis.request(lookupOf('bank'))
@@ -153,6 +153,16 @@ test('three time-outs start a cooldown of five minutes; a busy gateway and a can
   expect(analysis.state.get()).toMatchObject({ result: null, textError: null })
 
   send.mockClear()
+  for (let i = 0; i < 4; i++) expect(await requestAndWait()).toBe('AI 解析超时，请重试')
+  expect(send).toHaveBeenCalledTimes(4)
+
+  send.mockReset()
+  send.mockImplementation(async (_, { signal }) => {
+    const body = new ReadableStream({
+      start: (answer) => signal!.addEventListener('abort', () => answer.error(signal!.reason)),
+    })
+    return new Response(body, { headers: { 'Content-Type': 'text/event-stream' } })
+  })
   for (let i = 0; i < 5; i++) expect(await requestAndWait()).toBe('AI 解析超时，请重试')
   expect(send).toHaveBeenCalledTimes(3)
   await vi.advanceTimersByTimeAsync(300_000)

@@ -231,3 +231,24 @@ test('an analysis that comes after the panel has closed is there when it opens a
   await shows('3 个成分')
   expect(requests()).toEqual([{ sentence }])
 })
+
+// The last one, since the pause holds for the whole page.
+test('a grammar service is left alone when its answers break off, but not when none comes', async () => {
+  const { fetch } = window
+  const timeOut = () => Promise.reject(new DOMException('', 'TimeoutError'))
+  let answer: () => Promise<Response> = timeOut
+  const requests = spyOnRequests('/ai/grammar')
+  vi.mocked(window.fetch).mockImplementation((url, init) =>
+    String(url).endsWith('/ai/grammar') ? answer() : fetch(url, init),
+  )
+  lookUp('sister', 'Sister sang.')
+  await shows('测试释义')
+  await button('语法').click()
+  for (let i = 0; i < 3; i++) await button('重试').click()
+  await shows('语法分析超时，请重试')
+  expect(requests()).toHaveLength(4)
+
+  answer = async () => Object.assign(new Response(), { json: timeOut })
+  for (let i = 0; i < 3; i++) await button('重试').click()
+  await shows('稍后再试')
+})
