@@ -46,6 +46,7 @@ const plainness = await loadPlainness()
 const lexicon = readLexicon()
 const everydayTerms = readEverydayTerms(lexicon)
 const inflections = findInflections(ecdict)
+const { transcribe, refuseUnusedCorrections } = createTranscriber(ecdict, inflections, PHONETICS)
 const sources = {
   ecdict,
   wordnet,
@@ -54,7 +55,7 @@ const sources = {
   lexicon,
   everydayTerms,
   inflections,
-  transcribe: createTranscriber(ecdict, inflections, PHONETICS),
+  transcribe,
 }
 const entries = buildEntries(sources)
 save('phrases.bin', gzipSync(JSON.stringify({ entries: buildPhrases(entries, sources) })))
@@ -67,4 +68,5 @@ const database = writeDatabase(await loadNodeSqlite(), {
   })),
   pronunciations: buildPronunciations(entries, sources),
 })
+refuseUnusedCorrections()
 save('dict.sqlite', database)

@@ -65,14 +65,16 @@ const VOWELS = /[eaɔ]ɪ|[aə]ʊ|[ɪʊe]ə|[aæɑɒɔəɜɪʊʌeiu]ː?/g
 const SYLLABIC_CONSONANT = /[^aæɑɒɔəɜɪʊʌeiuːˈˌl][lnm](?=$|[^aæɑɒɔəɜɪʊʌeiuj])/g
 
 /**
- * Makes the function that tells a word's British IPA: the source's transcription, which is British
- * too, or one made from related words or from the American dictionary. The corrections come before all.
+ * `transcribe` tells a word's British IPA: the corrected one, the source's, which is British too, or one
+ * made from related words or from the American dictionary.
  */
 export function createTranscriber(
   ecdict: Ecdict,
   inflections: Map<string, Inflection>,
   corrections: Map<string, string>,
 ) {
+  const unusedCorrections = new Set(corrections.keys())
+
   function writtenIpa(word: string): string {
     const ipa = cleanIpa(ecdict.get(word)?.rows.find((row) => row.phonetic)?.phonetic ?? '')
     const syllables = CMU_WORDS.get(word)?.match(/\d/g)?.length
@@ -112,6 +114,7 @@ export function createTranscriber(
   }
 
   function transcribe(word: string): string {
+    unusedCorrections.delete(word)
     const corrected = corrections.get(word)
     const found = findIpa(word)
     if (corrected && corrected === found) {
@@ -140,10 +143,17 @@ export function createTranscriber(
     return addFirstStress(tidyStress(unifyEnding(ipa)), CMU_WORDS.get(word))
   }
 
-  return (spelling: string): string => {
-    const ipa = transcribe(spelling)
-    if (stressesSchwa(ipa)) throw new Error(`phonetics.txt: "${spelling}" /${ipa}/ stresses a ə`)
-    return ipa
+  return {
+    transcribe(spelling: string): string {
+      const ipa = transcribe(spelling)
+      if (stressesSchwa(ipa)) throw new Error(`phonetics.txt: "${spelling}" /${ipa}/ stresses a ə`)
+      return ipa
+    },
+    /** For the end, when every word has been transcribed. */
+    refuseUnusedCorrections() {
+      const words = [...unusedCorrections].join(', ')
+      if (words) throw new Error(`phonetics.txt: the dictionary needs no sound of ${words}`)
+    },
   }
 }
 

@@ -35,8 +35,9 @@ const inflections = new Map(
 const corrections = new Map([
   ['chow', 'tʃaʊ'],
   ['rook', 'rʊk'],
+  ['roook', 'rʊk'],
 ])
-const transcribe = createTranscriber(ecdict, inflections, corrections)
+const { transcribe, refuseUnusedCorrections } = createTranscriber(ecdict, inflections, corrections)
 
 test.each([
   ['go', 'ɡəʊ', 'an American vowel in the source'],
@@ -66,5 +67,6 @@ test.each([
 })
 
 test('a correction that changes nothing is refused', () => {
+  expect(refuseUnusedCorrections).toThrow(/^phonetics\.txt: .*roook/)
   expect(() => transcribe('chow')).toThrow('phonetics.txt: the line "chow tʃaʊ"')
 })
