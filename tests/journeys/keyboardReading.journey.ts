@@ -1,7 +1,10 @@
 import { expect, test } from '@playwright/test'
+import type { View } from '../../engine/src/view'
 import { findChromium } from '../../scripts/chromium.mjs'
 import type { StagedWord } from '../../src/db/records'
 import { afterPaint } from '../fixtures/afterPaint'
+import { buildEpub } from '../fixtures/epub'
+import { READER_STYLE, readerUrl } from '../fixtures/readerStyle'
 import { readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { lookupPanel } from './steps/lookup'
@@ -25,12 +28,13 @@ test.use({
 for (const mode of ['paginated', 'scrolled']) {
   test(`a word is looked up and kept with keys alone, ${mode}`, async ({ page }) => {
     await startReading(page, 'epub', { epub_reading_mode: mode })
+    await page.keyboard.press('Tab')
+    await expect(button(page, '显示控制')).toBeFocused()
+    // Sets the cursor before the first letter of the chapter, from where it has to come along.
+    await page.keyboard.press('Shift+Tab')
     await pressTurnKey(page, 'Space')
     await pressTurnKey(page, 'PageDown')
     const shown = await visibleText(page)
-    await page.keyboard.press('Tab')
-    await expect(button(page, '显示控制')).toBeFocused()
-    await page.keyboard.press('Shift+Tab')
     for (const key of ['ArrowDown', 'Home', 'Control+ArrowRight', 'Control+Shift+ArrowRight']) {
       await page.keyboard.press(key)
     }
@@ -56,6 +60,38 @@ for (const mode of ['paginated', 'scrolled']) {
     expect(await visibleText(page)).not.toBe(shown)
   })
 }
+
+test('the text cursor goes through a chapter line by line, and the pages with it', async ({
+  page,
+}) => {
+  const lines = Array.from({ length: 50 }, (_, at) => `Line ${at}`)
+  const body = `<p>${lines.join('<br/><br/>')}</p><p>${lines.join('</p><p>')}</p>`
+  const book = buildEpub({ chapters: [{ title: 'Poem', body }] })
+  await page.route('**/poem.epub', (route) =>
+    route.fulfill({ body: Buffer.from(book), contentType: 'application/epub+zip' }),
+  )
+  await page.goto(readerUrl({ bookUrl: '/poem.epub', style: READER_STYLE }))
+  const renderer = await page.waitForFunction(() => {
+    const { view } = (window as Window & { reader?: { view?: View } }).reader ?? {}
+    return view?.lastLocation && view.renderer
+  })
+  const count = await renderer.evaluate((shown) => shown!.pages! - 2)
+  const pages = Array.from({ length: count }, (_, at) => at + 1)
+  const pagesOnTheWay = async (key: string) => {
+    const seen: number[] = []
+    for (let line = 0; line < 3 * lines.length; line++) {
+      await page.keyboard.press(key)
+      await afterPaint(page)
+      const shown = await renderer.evaluate((shown) => shown!.page!)
+      if (shown !== seen.at(-1)) seen.push(shown)
+    }
+    return seen
+  }
+  expect(await pagesOnTheWay('ArrowDown')).toEqual(pages)
+  // Up from the first line of a page it comes to the end of a line, behind which that page begins.
+  await renderer.evaluate((shown) => shown!.prev())
+  expect(await pagesOnTheWay('ArrowUp')).toEqual(pages.toReversed().slice(2))
+})
 
 test('Space turns the page after a click on a button, and does not press it again', async ({
   page,

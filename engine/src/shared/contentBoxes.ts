@@ -35,6 +35,22 @@ export function contentWalker(root: Node): TreeWalker {
   })
 }
 
+/** The first text or picture to be seen from a node on, and its box. */
+export function nextContent(from: Node): { node: Node; box: DOMRect } | undefined {
+  const walker = contentWalker(from.ownerDocument!)
+  walker.currentNode = from
+  const isContent = isText(from) || PICTURES.test((from as Element).localName)
+  for (let node = isContent ? from : walker.nextNode(); node; node = walker.nextNode()) {
+    const box = [...boxesOf(node)].find(isVisible)
+    if (box) return { node, box }
+  }
+  return undefined
+}
+
+export function isVisible({ width, height }: DOMRect): boolean {
+  return width > 0 && height > 0
+}
+
 /** The boxes of one text or picture; of a text only the part that lies in the range. */
 export function boxesOf(node: Node, range?: Range): Iterable<DOMRect> {
   if (!isText(node)) return (node as Element).getClientRects()

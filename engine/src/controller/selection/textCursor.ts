@@ -1,4 +1,7 @@
+import { pointDrawRange } from '../../point-anchor'
 import { setRootAttribute } from '../../shared/chapterRoot'
+import { nextContent } from '../../shared/contentBoxes'
+import { isText } from '../../shared/nodeKinds'
 import type { View } from '../../view'
 import { framePlacement, toPagePoint } from '../frameGeometry'
 import { page } from '../page'
@@ -60,7 +63,12 @@ function keepPageWhole(view: View, selection: Selection): void {
     if (!cursor || (renderer.start === start && isOnPage(cursor))) return
     // It would hold the page where the browser has left it.
     stopAutoPageSession(view)
-    void renderer.scrollToAnchor?.(cursor)
+    const place = placeOf(cursor)
+    const { startContainer: node, startOffset: offset } = place
+    // On the way back it can stand at the end of a page, and the letter behind it on the next one.
+    const isBack = renderer.start! < start!
+    if (isBack && isText(node) && offset > 0) place.setStart(node, offset - 1)
+    void renderer.scrollToAnchor?.(place)
   })
 }
 
@@ -71,10 +79,20 @@ function cursorOf({ focusNode, focusOffset }: Selection): Range | undefined {
 }
 
 function isOnPage(cursor: Range): boolean {
-  const box = cursor.getClientRects()[0]
-  // Between two elements it has no place of its own.
+  const box = placeOf(cursor).getClientRects()[0]
   if (!box) return true
   const frame = framePlacement(cursor.startContainer.ownerDocument!)
   const { x, y } = toPagePoint(frame, { x: box.left, y: box.top })
   return x >= 0 && x < window.innerWidth && y >= 0 && y < window.innerHeight
+}
+
+/** Between two nodes, as on an empty line, a cursor has no box and stands for what comes next. */
+function placeOf(cursor: Range): Range {
+  const { startContainer: node, startOffset: offset } = cursor
+  if (cursor.getClientRects().length > 0) return cursor
+  if (isText(node)) return pointDrawRange(node.ownerDocument, cursor)
+  const place = cursor.cloneRange()
+  const next = nextContent(node.childNodes[offset] ?? node.lastChild ?? node)
+  if (next) place.selectNode(next.node)
+  return place
 }

@@ -1,6 +1,6 @@
 import { pointDrawRange } from '../../point-anchor'
 import type { Anchor } from '../../shared/book'
-import { boxesOf, contentWalker } from '../../shared/contentBoxes'
+import { isVisible, nextContent } from '../../shared/contentBoxes'
 import { isElement } from '../../shared/nodeKinds'
 import { alongText, isHidden } from '../flow'
 import type { PaginatorState } from '../state'
@@ -13,22 +13,9 @@ export function anchorBox(state: PaginatorState, anchor: Range | Element): DOMRe
   const place = isRange(anchor) ? expandPoint(doc, anchor) : anchor
   const boxes = [...pictureBoxes(place), ...place.getClientRects()]
   const box = boxes.find(isVisible) ?? boxes[0]
-  return box && !isVisible(box) && !isRange(place) ? (boxBehind(place) ?? box) : box
-}
-
-/** An empty anchor names what follows it: a heading, say, that has moved on to the next page. */
-function boxBehind(anchor: Element): DOMRect | undefined {
-  const walker = contentWalker(anchor.ownerDocument.body)
-  walker.currentNode = anchor
-  while (walker.nextNode()) {
-    const box = [...boxesOf(walker.currentNode)].find(isVisible)
-    if (box) return box
-  }
-  return undefined
-}
-
-function isVisible({ width, height }: DOMRect): boolean {
-  return width > 0 && height > 0
+  if (!box || isVisible(box) || isRange(place)) return box
+  // An empty anchor names what follows it: a heading, say, that has moved on to the next page.
+  return nextContent(place)?.box ?? box
 }
 
 /** The start of the chapter stands in for a place that turns out to have nothing to show. */
