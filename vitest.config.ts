@@ -16,9 +16,10 @@ const tests = '{src,engine,server,scripts}/**/__tests__/**/*'
 export default defineConfig({
   envPrefix: 'VANTREL_',
   test: {
-    // For a busy machine; a test that hangs still ends.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    // The limits only end a test that hangs. One computes for 16 s even on a quiet machine, and for
+    // minutes on one that has eight times as much to do.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     expect: { poll: { timeout: 30_000 } },
     projects: [
       {
