@@ -7,6 +7,8 @@ import { getScrollContainer, lockScroll, unlockScroll } from './scrollLock'
 const TURN_DELAY_MS = 1000
 /** From this share of the window's height on, a selection has come to the bottom. */
 const BOTTOM = 0.9
+/** A handle that is dragged changes the selection more often than this. */
+const DRAG_PAUSE_MS = 400
 /** After a turn the selection is checked again until the new page has been reported. */
 const FIRST_RECHECK_MS = 80
 const RECHECK_MS = 120
@@ -25,6 +27,7 @@ interface Session {
   scrollLeft: number
   /** Stops holding the text there. */
   held: AbortController | null
+  changedAt: number
 }
 
 const sessions = new WeakMap<View, Session>()
@@ -74,6 +77,7 @@ function startSession(view: View, { scrollLeft }: HTMLElement): Session {
     awaited: null,
     scrollLeft,
     held: null,
+    changedAt: 0,
   }
   sessions.set(view, session)
   return session
@@ -88,7 +92,9 @@ function followSelection(view: View, doc: Document, index: number): void {
   const session = sessions.get(view) ?? startSession(view, container)
   const page = pageKey(view, index)
   if (session.awaited && session.awaited.from !== page) endWait(session, 'awaited')
+  if (session.page !== page) session.scrollLeft = container.scrollLeft
   session.page = page
+  session.changedAt = performance.now()
 
   const isAtEnd =
     selected.compareBoundaryPoints(Range.END_TO_END, visible) >= 0 &&
@@ -133,7 +139,10 @@ function endWait(session: Session, wait: 'pending' | 'awaited'): void {
   session[wait] = null
 }
 
-/** The browser scrolls on by itself while the end of a selection is dragged towards the next page. */
+/**
+ * The browser scrolls on by itself while the end of a selection is dragged towards the next page. Nothing
+ * tells when a finger lets go of the system's handles, and afterwards pages must turn again.
+ */
 function holdText(view: View, doc: Document, session: Session, container: HTMLElement): void {
   if (session.held) return
   session.held = new AbortController()
@@ -141,6 +150,7 @@ function holdText(view: View, doc: Document, session: Session, container: HTMLEl
   container.addEventListener(
     'scroll',
     () => {
+      if (performance.now() - session.changedAt > DRAG_PAUSE_MS) return
       const selected = getSelectionRange(doc.getSelection())
       const visible = view.lastLocation?.range
       if (selected && visible?.startContainer === selected.endContainer) {

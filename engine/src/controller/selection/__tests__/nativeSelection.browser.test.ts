@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { buildEpub } from '../../../../../tests/fixtures/epub'
-import { openInFrame, type ReaderFrame } from '../../../../../tests/fixtures/readerFrame'
+import { openInFrame, type ReaderFrame, turnPage } from '../../../../../tests/fixtures/readerFrame'
 import { inputPlace, tellBrowser } from '../../../../../tests/fixtures/tellBrowser'
 import { getScrollContainer } from '../scrollLock'
 import { findText, type Point, placeOf, textAtRest } from './textOnPage'
@@ -211,6 +211,23 @@ test('a selection that leaves the end of the page turns it no more', async () =>
   select(reader, 'P1w2', 'P2w3')
   await rest(1000)
   expect(page()).toBe(2)
+})
+
+test('pages turn again after a finger has selected where the page begins', async () => {
+  await pretend('iPad')
+  const words = Array.from({ length: 2000 }, (_, w) => `w${w}`).join(' ')
+  const long = buildEpub({ chapters: [{ title: 'One', body: `<p>${words}</p>` }] })
+  const reader = await openInFrame(new Blob([long]))
+  const page = () => reader.view().lastLocation!.chapterLocation.current
+  await turnPage(reader, 'nextPage')
+  await expect.poll(page).toBe(2)
+  await textAtRest(reader)
+  const { startContainer, startOffset } = reader.view().lastLocation!.range!
+  const selection = reader.chapter().doc.getSelection()!
+  selection.setBaseAndExtent(startContainer, startOffset, startContainer, startOffset + 20)
+  await reader.next('onSelectionEnd')
+  await turnPage(reader, 'nextPage')
+  await expect.poll(page).toBe(3)
 })
 
 test('a mouse that selects into the margin leaves the page where it is', async () => {
