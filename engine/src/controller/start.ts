@@ -5,7 +5,7 @@ import { sendToHost } from './hostEvents'
 import { open } from './opening'
 import { page } from './page'
 import { installPageFunctions } from './pageFunctions'
-import { restoreClicks } from './selection/customSelection'
+import { listenForEndingTap } from './selection/endingTap'
 import { loadFontInDoc } from './styles/fonts'
 import { setReadingRules } from './styles/readingFeatures'
 
@@ -13,8 +13,7 @@ import { setReadingRules } from './styles/readingFeatures'
 export function startController(): void {
   installPageFunctions()
   wireFootnoteDialog()
-  // A tap on the margin beside the chapters counts, however soon it follows a selection.
-  document.addEventListener('pointerdown', restoreClicks)
+  listenForEndingTap(document)
   window.addEventListener('focus', passFocusOn)
   openFromUrl().catch((error) => {
     console.error('Failed to open book:', error)

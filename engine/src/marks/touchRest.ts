@@ -10,7 +10,10 @@ export function restAfterTouches(doc: Document): void {
   const rest = () => {
     restsUntil = performance.now() + TOUCH_REST_MS
   }
-  doc.addEventListener('pointerdown', rest, { capture: true, passive: true })
+  // A busy Chromium can leave out the first of the two.
+  for (const type of ['pointerdown', 'touchstart']) {
+    doc.addEventListener(type, rest, { capture: true, passive: true })
+  }
 }
 
 /** The touch has moved the reader on: what is now in view needs its marks. */

@@ -24,6 +24,9 @@ export function HandleHoleOverlay({
   const isPressed = useRef(false)
   // It hovers before it presses, which a finger never does.
   const [isHovered, setIsHovered] = useState(false)
+  const startPress = () => {
+    isPressed.current = true
+  }
   const finishPress = () => {
     if (isPressed.current) onClick?.()
     isPressed.current = false
@@ -39,9 +42,9 @@ export function HandleHoleOverlay({
       onPointerEnter={({ pointerType }) =>
         setIsHovered(letsMouseThrough && pointerType === 'mouse')
       }
-      onPointerDown={() => {
-        isPressed.current = true
-      }}
+      onPointerDown={startPress}
+      // After a long press, a busy Chromium can leave out the pointer events of the next touch.
+      onTouchStart={startPress}
       onClick={finishPress}
     />
   ))

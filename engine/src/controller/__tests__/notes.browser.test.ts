@@ -83,6 +83,41 @@ test('a note opens by itself, its words can be looked up, and a tap beside it cl
   expect(dialog.style.display).toBe('none')
 })
 
+test.each<[string, (note: ReaderFrame) => Promise<void>]>([
+  [
+    'with a long press',
+    async (note) => {
+      await finger.down(placeOf(note, 'kettle'))
+      await note.next('onSelectionEnd')
+      await finger.up()
+    },
+  ],
+  [
+    'in the way of the system',
+    async (note) => {
+      const { doc } = note.chapter()
+      doc.getSelection()!.selectAllChildren(doc.body)
+      await note.next('onSelectionEnd')
+    },
+  ],
+])('a tap below a short note only ends what was selected in it %s', async (_, select) => {
+  const reader = await openInFrame(book)
+  await tapReference(reader)
+  await expect.poll(() => shownNotes(reader)).toBeDefined()
+  const note = inNote(reader)
+  await textAtRest(note)
+  await select({ ...note, chapter: () => note.view().renderer.getContents()[0]! })
+  const { left, bottom } = reader.window.document
+    .getElementById('footnote-dialog')!
+    .getBoundingClientRect()
+  await finger.tap([left + 20, bottom - 20])
+  await reader.next('onSelectionCleared')
+  await reader.next('onClick')
+  expect(shownNotes(reader)).toBeDefined()
+  await finger.tap([left + 20, bottom - 20])
+  await reader.next('onFootnoteClose')
+})
+
 test.each<[string, (reader: ReaderFrame) => void]>([
   ['a turned page', (reader) => reader.send('nextPage')],
   ['a page that turns by itself', (reader) => void reader.view().renderer.next()],

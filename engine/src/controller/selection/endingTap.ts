@@ -6,20 +6,30 @@ import { getSelectionRange } from './payload'
 
 /**
  * The tap that ends a selection does nothing else, whatever lies under it. The next one counts again.
- * A mouse ends it with the press already, since its drag selects anew.
+ * In a chapter a mouse ends it with the press already, since its drag selects anew. Listens in a chapter,
+ * or in the page itself for taps beside the chapters.
  */
 export function listenForEndingTap(doc: Document): void {
+  const isChapter = doc !== document
   let hadSelection = false
-  const press = ({ isPrimary, pointerType, button, shiftKey, ctrlKey }: PointerEvent) => {
-    if (!isPrimary) return
+  const press = () => {
     hadSelection = customSelection.active || selectedChapters().length > 0
     restoreClicks()
+  }
+  const pressPointer = (event: PointerEvent) => {
+    const { isPrimary, pointerType, button, shiftKey, ctrlKey } = event
+    if (!isPrimary) return
+    press()
     // With Control a Mac opens the context menu, which copies what is selected.
-    if (pointerType === 'mouse' && button === 0 && !shiftKey && !ctrlKey) endSelections()
+    const selectsAnew =
+      isChapter && pointerType === 'mouse' && button === 0 && !shiftKey && !ctrlKey
+    if (selectsAnew) endSelections()
   }
   const click = (event: MouseEvent) => {
-    const isOver = !customSelection.active && !getSelectionRange(doc.getSelection())
-    if (!hadSelection || !isOver) return
+    if (!hadSelection) return
+    // Beside the chapters neither the browser nor a touch has ended it.
+    if (!isChapter) endSelections()
+    if (customSelection.active || getSelectionRange(doc.getSelection())) return
     // Enter on a link is a click too, and no press comes before it.
     hadSelection = false
     event.preventDefault()
@@ -27,7 +37,12 @@ export function listenForEndingTap(doc: Document): void {
     // Reported as a tap beside the text, on which the app puts away what it has opened.
     sendToHost('onClick', { x: 0, y: 0 })
   }
-  doc.addEventListener('pointerdown', press, true)
+  doc.addEventListener('pointerdown', pressPointer, true)
+  // After a long press, a busy Chromium can leave out the pointer events of the next touch.
+  doc.addEventListener('touchstart', ({ touches }) => touches.length === 1 && press(), {
+    capture: true,
+    passive: true,
+  })
   // Ahead of everything that answers clicks in the document, such as its highlights.
   doc.defaultView!.addEventListener('click', click, true)
 }

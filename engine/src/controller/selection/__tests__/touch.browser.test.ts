@@ -21,6 +21,15 @@ async function press(reader: ReaderFrame, point: Point): Promise<void> {
   await expect.poll(() => reader.all('onSelectionEnd')).toHaveLength(before + 1)
 }
 
+/** Leaves out what a busy Chromium can leave out of a touch that follows a long press. */
+function losePointerEvents(...windows: Window[]): void {
+  for (const target of windows) {
+    for (const type of ['pointerdown', 'pointerup']) {
+      target.addEventListener(type, (event) => event.stopImmediatePropagation(), true)
+    }
+  }
+}
+
 const onPage = ({ x, y }: ScreenPoint): Point => [x * window.innerWidth, y * window.innerHeight]
 
 const lastSelection = (reader: ReaderFrame) => reader.all('onSelectionEnd').at(-1)!
@@ -148,30 +157,41 @@ test('each handle of a short word moves its own end', async () => {
   await expect.poll(() => lastSelection(reader).text).toMatch(/^So w0x0x0/)
 })
 
-test('the tap that ends a selection does nothing else, and the next one counts at once', async () => {
-  const reader = await openInFrame(book)
-  const highlighted = findText(reader, 'w0x1x1')
-  reader.send('addHighlight', { cfi: reader.view().getCFI(0, highlighted) })
-  await press(reader, placeOf(reader, 'w1x1x3'))
-  await finger.up()
-  await finger.tap(placeOf(reader, 'w0x1x1'))
-  await reader.next('onSelectionCleared')
-  await reader.next('onClick')
-  expect(reader.all('onAnnotationClick')).toEqual([])
-  // As from a link on which Enter is pressed.
-  const click = new MouseEvent('click', { bubbles: true, cancelable: true })
-  expect(reader.chapter().doc.body.dispatchEvent(click)).toBe(true)
-  expect(lastSelection(reader)).toMatchObject({ text: 'w1x1x3', source: 'drag' })
-  reader.send('setCardVisible', false)
-  await reader.caughtUp()
-  await finger.tap(placeOf(reader, 'w0x0x1'))
-  await expect.poll(() => lastSelection(reader)).toMatchObject({ text: 'w0x0x1', source: 'tap' })
-})
+test.each([
+  ['', false],
+  [' without its pointer events', true],
+])(
+  'the tap that ends a selection%s does nothing else, and the next one counts at once',
+  async (_, isBusy) => {
+    const reader = await openInFrame(book)
+    const highlighted = findText(reader, 'w0x1x1')
+    reader.send('addHighlight', { cfi: reader.view().getCFI(0, highlighted) })
+    await press(reader, placeOf(reader, 'w1x1x3'))
+    await finger.up()
+    if (isBusy) losePointerEvents(reader.chapter().doc.defaultView!)
+    await finger.tap(placeOf(reader, 'w0x1x1'))
+    await reader.next('onSelectionCleared')
+    await reader.next('onClick')
+    expect(reader.all('onAnnotationClick')).toEqual([])
+    // As from a link on which Enter is pressed.
+    const click = new MouseEvent('click', { bubbles: true, cancelable: true })
+    expect(reader.chapter().doc.body.dispatchEvent(click)).toBe(true)
+    expect(lastSelection(reader)).toMatchObject({ text: 'w1x1x3', source: 'drag' })
+    reader.send('setCardVisible', false)
+    await reader.caughtUp()
+    await finger.tap(placeOf(reader, 'w0x0x1'))
+    await expect.poll(() => lastSelection(reader)).toMatchObject({ text: 'w0x0x1', source: 'tap' })
+  },
+)
 
-test('a tap on the margin counts right after a selection too', async () => {
+test('a tap on the margin ends a selection too, and the next one counts at once', async () => {
   const reader = await openInFrame(book, { style: { pageTurnStyle: 'scroll', topMargin: 90 } })
   await press(reader, placeOf(reader, 'w1x1x3'))
   await finger.up()
+  losePointerEvents(reader.window)
+  await finger.tap([200, 30])
+  await reader.next('onSelectionCleared')
+  await reader.next('onClick')
   await finger.tap([200, 30])
   await reader.next('onClick')
 })
