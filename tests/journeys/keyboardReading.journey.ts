@@ -9,10 +9,13 @@ import { readRecords } from '../fixtures/storedRecords'
 import { button } from './steps/locators'
 import { lookupPanel } from './steps/lookup'
 import {
+  leaveBook,
+  openFromShelf,
   pressTurnKey,
   showControls,
   startReading,
   textHasKeys,
+  turnPage,
   visibleLabels,
   visibleText,
 } from './steps/reading'
@@ -91,6 +94,16 @@ test('the text cursor goes through a chapter line by line, and the pages with it
   // Up from the first line of a page it comes to the end of a line, behind which that page begins.
   await renderer.evaluate((shown) => shown!.prev())
   expect(await pagesOnTheWay('ArrowUp')).toEqual(pages.toReversed().slice(2))
+})
+
+test('a book that is opened again hears every key', async ({ page }) => {
+  await startReading(page, 'epub', { epub_reading_mode: 'scrolled' })
+  await turnPage(page)
+  await leaveBook(page)
+  // Only a page that is built anew shows the book later than its place is known.
+  await page.reload()
+  await openFromShelf(page)
+  await expect.poll(() => textHasKeys(page)).toBe(true)
 })
 
 test('Space turns the page after a click on a button, and does not press it again', async ({

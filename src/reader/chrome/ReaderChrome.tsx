@@ -1,13 +1,13 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { pageTurnOfKey } from '../../../engine/src/shared/pageTurnKeys'
 import { IconButton } from '../../ui/controls/Button'
 import { percentOf } from '../../ui/controls/Progress'
-import { releaseFocus } from '../../ui/focus'
 import { Icon } from '../../ui/icons/Icon'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { factLine } from '../../utils/text/factLine'
 import { ListenIcon, listenLabel } from '../listen/ListenIcon'
 import type { TtsState } from '../listen/playbackStore'
+import { useFocusAfterClicks, useFocusOnBars } from '../screen/readerFocus'
 import { type BottomPanel, ReaderPanels, type ReaderPanelsProps } from './ReaderPanels'
 import './readerChrome.css'
 
@@ -39,15 +39,14 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const fullHeight = wantsFullHeight && !hideLauncher
   const covered = props.panelOpen || fullHeight
   const percent = percentOf(props.percentage)
+  const rootRef = useRef<HTMLDivElement>(null)
+  useFocusOnBars(rootRef, visible && !covered)
+  useFocusAfterClicks()
   usePageTurnKeys(props.commands)
-  useKeysAfterClicks()
   // A note lies in the page, below everything else that Escape closes.
   useEscapeKey(true, props.commands.closeNote)
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
   useEscapeKey(visible && !props.bottomPanel, onToggle)
-
-  usePageFocus(visible, props.commands)
-  const rootRef = useFocusOnBars(visible && !covered)
 
   return (
     <div ref={rootRef} className="chrome" data-visible={visible ? '' : undefined}>
@@ -145,46 +144,6 @@ function BottomBar(props: ReaderChromeProps & { shown: boolean; percent: number 
       )}
     </footer>
   )
-}
-
-/** Hands the keyboard's focus from the rail to the bars, which cover it. */
-function useFocusOnBars(shown: boolean) {
-  const rootRef = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const root = rootRef.current
-    if (!shown || !root?.querySelector('.chrome-rail:focus-visible')) return
-    root.querySelector<HTMLElement>('.chrome-bottom button')?.focus()
-  }, [shown])
-  return rootRef
-}
-
-/** Gives the keys to the page when the bars go. */
-function usePageFocus(barsVisible: boolean, { focusPage }: ReaderChromeProps['commands']): void {
-  useLayoutEffect(() => {
-    if (!barsVisible) return
-    return () => {
-      const { activeElement } = document
-      if (activeElement === document.body || activeElement?.closest('.chrome-bar')) focusPage()
-    }
-  }, [barsVisible, focusPage])
-}
-
-/** Space would press a clicked button again in place of turning the page. One reached with Tab keeps the focus. */
-function useKeysAfterClicks(): void {
-  useEffect(() => {
-    const giveKeysBack = ({ target, detail }: MouseEvent) => {
-      const button = (target as Element).closest('button')
-      // A click that no pointer has made counts none.
-      if (!button || detail === 0) return
-      const panel = button.closest<HTMLElement>('[role="dialog"], .lookup-panel')
-      const heir = panel?.querySelector<HTMLElement>('[data-drawer-scroller]') ?? panel
-      if (heir) heir.focus({ preventScroll: true })
-      else releaseFocus(button)
-    }
-    // Ahead of the button's own answer, which may open a panel and move the focus there.
-    window.addEventListener('click', giveKeysBack, true)
-    return () => window.removeEventListener('click', giveKeysBack, true)
-  }, [])
 }
 
 /** For keys pressed while the focus is outside the reader page, which hears its own. */

@@ -18,7 +18,7 @@ export interface ReaderPanelsProps {
   toc: TocEntry[]
   currentChapterHref: string
   bookmarks: Bookmarks
-  commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref' | 'focusPage' | 'closeNote'>
+  commands: Pick<ReaderCommands, 'prevPage' | 'nextPage' | 'goToHref' | 'closeNote'>
   settings: ReaderSettings
   fullHeight: boolean
   onFullHeightChange: (wanted: boolean) => void

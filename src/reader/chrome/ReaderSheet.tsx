@@ -1,7 +1,7 @@
-import { type ReactNode, type TouchEvent, useLayoutEffect, useRef, useState } from 'react'
-import { releaseFocus } from '../../ui/focus'
+import { type ReactNode, type TouchEvent, useRef, useState } from 'react'
 import { useEscapeKey } from '../../ui/overlays/useEscapeKey'
 import { useLeaving } from '../../ui/overlays/useLeaving'
+import { useFocusInPanel } from '../screen/readerFocus'
 import { useFormMotion, useHeightMotion } from './boxMotion'
 import './readerSheet.css'
 
@@ -49,24 +49,7 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
   useHeightMotion(panelRef, contentKey, SHEET_CONTENT_SWITCH_MS)
   useFormMotion(panelRef, variant, SHEET_FORM_CHANGE_MS)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a click on the bar changes the content
-  useLayoutEffect(() => {
-    const scroller = scrollerRef.current
-    const opener = document.activeElement
-    if (!open || !scroller) return
-    const isPage = opener instanceof HTMLIFrameElement
-    const wasClicked = opener === document.body
-    // From the book's frame or from nowhere, the keys would turn the page below.
-    if (isPage || wasClicked) scroller.focus({ preventScroll: true })
-    return () => {
-      const active = document.activeElement
-      if (!(active instanceof HTMLElement && panelRef.current?.contains(active))) return
-      // After a click in the panel the scroller has the focus, and Space would press the opener.
-      if (!isPage && (wasClicked || active === scroller)) releaseFocus(active)
-      else if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
-    }
-  }, [open, contentKey])
-
+  useFocusInPanel(scrollerRef, open, contentKey)
   useEscapeKey(open, onClose)
 
   return (

@@ -17,6 +17,9 @@ interface ReaderEngineProps {
   listeners: ReaderBridgeCallbacks[]
   /** Called with every frame that the bridge has been connected to; its page has no marks yet. */
   onFrame: (frame: HTMLIFrameElement) => void
+  /** Until then the book is hidden, and cannot take the focus. */
+  isRevealed: boolean
+  onReveal: () => void
 }
 
 /** The frame with the book in it, behind a veil until the book stands at its place. */
@@ -27,10 +30,11 @@ export function ReaderEngine({
   bridge,
   listeners,
   onFrame,
+  isRevealed,
+  onReveal,
 }: ReaderEngineProps) {
   const container = useRef<HTMLDivElement>(null)
   const [rebuilds, setRebuilds] = useState(0)
-  const [isVeiled, setVeiled] = useState(true)
   const styleText = JSON.stringify(style)
   const styleOnPage = useRef('')
   const currentListeners = useEffectEvent(() => listeners)
@@ -43,7 +47,7 @@ export function ReaderEngine({
       style,
       bridge,
       listeners: () => currentListeners(),
-      onReveal: () => setVeiled(false),
+      onReveal,
       onLost: () => setRebuilds((count) => count + 1),
     })
     styleOnPage.current = styleText
@@ -64,7 +68,11 @@ export function ReaderEngine({
   return (
     <div className="reader-engine">
       <div ref={container} className="reader-engine-frame" />
-      <div className="reader-veil" data-lowered={isVeiled ? undefined : ''} aria-hidden={!isVeiled}>
+      <div
+        className="reader-veil"
+        data-lowered={isRevealed ? '' : undefined}
+        aria-hidden={isRevealed}
+      >
         <Spinner />
       </div>
     </div>

@@ -24,6 +24,7 @@ import { useBookmarks } from '../marks/useBookmarks'
 import { usePageMarks } from '../marks/usePageMarks'
 import { lookUpAhead } from '../panel/useDictionaryMeaning'
 import { BackToContextBanner, BookmarkRibbon, ReturnButton, WebDimmer } from './pageOverlays'
+import { useFocusOnBook } from './readerFocus'
 import { useReaderToast } from './readerToast'
 import { useAppliedStyle } from './useAppliedStyle'
 import { useReaderBack } from './useReaderBack'
@@ -45,6 +46,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
   const { bridge: commands, progress } = reader
   const isReady = reader.state === 'ready'
   const [frame, setFrame] = useState<HTMLIFrameElement | null>(null)
+  const [isRevealed, setRevealed] = useState(false)
   const showToast = useReaderToast()
   const safeArea = useSafeArea()
   const layout = effectiveReadingMode(book.kind, settings.readingMode)
@@ -94,11 +96,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
     },
   })
 
-  // The button that opened a lookup has gone by the time it closes.
-  useEffect(() => {
-    const hasPage = isReady && phase === 'none'
-    if (hasPage && document.activeElement === document.body) commands.focusPage()
-  }, [isReady, phase, commands])
+  useFocusOnBook(isReady && isRevealed && phase === 'none' && !chrome.shown, commands.focusPage)
 
   const fail = useEffectEvent(onFailure)
   useEffect(() => {
@@ -135,7 +133,9 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
           style={readerStyleFromSettings(settings, safeArea.top, safeArea.bottom, book.kind)}
           bridge={commands}
           listeners={[reader.bridgeCallbacks, selecting.callbacks, markCallbacks, ownCallbacks]}
+          isRevealed={isRevealed}
           onFrame={setFrame}
+          onReveal={() => setRevealed(true)}
         />
       </main>
       <WebDimmer brightness={settings.brightness} />
