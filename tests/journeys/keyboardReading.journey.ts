@@ -106,6 +106,22 @@ test('a book that is opened again hears every key', async ({ page }) => {
   await expect.poll(() => textHasKeys(page)).toBe(true)
 })
 
+test('the shelf opens books again after a key that came too late for it', async ({ page }) => {
+  await startReading(page, 'epub')
+  await leaveBook(page)
+  await page.evaluate(() => {
+    const shelf = document.querySelector('[data-tab-page="/bookshelf"]')!
+    const pressCover = (_: unknown, observer: MutationObserver) => {
+      observer.disconnect()
+      shelf.querySelector<HTMLElement>('.book-tile-open')!.click()
+    }
+    new MutationObserver(pressCover).observe(shelf, { attributeFilter: ['inert'] })
+  })
+  await openFromShelf(page)
+  await leaveBook(page)
+  await openFromShelf(page)
+})
+
 test('Space turns the page after a click on a button, and does not press it again', async ({
   page,
 }) => {

@@ -46,7 +46,10 @@ export function useBookshelf() {
         ? { books, progressMap, todayReadingMs }
         : undefined,
     activatingBookId,
-    openBook: (id: number) => setActivatingBookId((opening) => opening ?? id),
+    openBook(id: number) {
+      // A busy device can still deliver keys to the cover when the book is already in view.
+      if (isCurrent) setActivatingBookId((opening) => opening ?? id)
+    },
   }
 }
 
