@@ -1,4 +1,4 @@
-import { db, dropBookCaches, retireBook } from '../../db/database'
+import { db, dropBookCaches, hasUserMarks, retireBook } from '../../db/database'
 import { tryOpenExternalUrl } from '../../platform/externalLinks'
 import { getCurrentPath, type NavigateOptions } from '../../platform/navigation/routeStore'
 import { ROUTES } from '../../platform/navigation/routes'
@@ -97,12 +97,4 @@ export async function purgeOldJournalBooks(days = 30, now = Date.now()): Promise
 
 function journalBookText({ body = '', sourceName, license }: JournalArticle): string {
   return `${body.trim()}\n\n\n—— ${sourceName} · ${license}`
-}
-
-async function hasUserMarks(bookId: number): Promise<boolean> {
-  const tables = [db.stagedWords, db.epubHighlights, db.epubBookmarks]
-  const counts = await Promise.all(
-    tables.map((table) => table.where('bookId').equals(bookId).count()),
-  )
-  return counts.some((count) => count > 0)
 }

@@ -1,6 +1,14 @@
 import { db, type EpubBookmark, type EpubHighlight, type EpubProgress } from '../schema'
 import { writeForBook } from './books'
 
+/** What the user has marked in a book or kept from it, each record at its place in the text. */
+export const MARK_TABLES = [db.epubHighlights, db.epubBookmarks, db.stagedWords]
+
+export async function hasUserMarks(bookId: number): Promise<boolean> {
+  const counts = MARK_TABLES.map((table) => table.where({ bookId }).count())
+  return (await Promise.all(counts)).some(Boolean)
+}
+
 /** Stores where a book was left; where listening stopped stays. */
 export async function saveEpubProgress(
   bookId: number,

@@ -5,6 +5,8 @@ import {
   db,
   dropBookCaches,
   type EpubProgress,
+  hasUserMarks,
+  MARK_TABLES,
   txtFoldStyleOf,
   txtRuleVersionOf,
 } from '../../db/database'
@@ -14,8 +16,6 @@ import { createPlaceMover, type MovePlace } from './textPlaces'
 
 /** "marked" is a text that stays as it is for its marks and kept words: their places count its letters. */
 export type Rereading = 'reread' | 'marked' | 'unchanged'
-
-const MARKS = [db.epubHighlights, db.epubBookmarks, db.stagedWords]
 
 /** Reads a stored text by today's rules, which know more encodings and headings than former ones. */
 export async function rereadText(bookId: number): Promise<Rereading> {
@@ -27,9 +27,9 @@ export async function rereadText(bookId: number): Promise<Rereading> {
   const { chapters, encoding } = readText({ ...book, txtRuleVersion: TXT_RULE_VERSION }, bytes)
   if (JSON.stringify(chapters) === JSON.stringify(former)) return 'unchanged'
 
-  const tables = [db.books, db.epubProgress, db.bookAnalysis, ...MARKS]
+  const tables = [db.books, db.epubProgress, db.bookAnalysis, ...MARK_TABLES]
   const isReread = await db.transaction('rw', tables, async () => {
-    if (await isMarked(bookId)) return false
+    if (await hasUserMarks(bookId)) return false
     const data = new Blob([bytes])
     await db.books.update(bookId, { data, encoding, txtRuleVersion: TXT_RULE_VERSION })
     const place = await db.epubProgress.get(bookId)
@@ -41,11 +41,6 @@ export async function rereadText(bookId: number): Promise<Rereading> {
   if (!isReread) return 'marked'
   dropBookCaches(bookId)
   return 'reread'
-}
-
-export async function isMarked(bookId: number): Promise<boolean> {
-  const counts = MARKS.map((table) => table.where({ bookId }).count())
-  return (await Promise.all(counts)).some(Boolean)
 }
 
 /** By the rules that the book names. */

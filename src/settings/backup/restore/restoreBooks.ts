@@ -7,6 +7,7 @@ import {
   copyBookFile,
   db,
   dropBookCaches,
+  hasUserMarks,
   isRetired,
   isShelfBook,
   isTrashed,
@@ -16,7 +17,7 @@ import {
   txtFoldStyleOf,
   txtRuleVersionOf,
 } from '../../../db/database'
-import { isMarked, readText, rereadText } from '../../../library/import/rereadText'
+import { readText, rereadText } from '../../../library/import/rereadText'
 import { createPlaceMover, type MovePlace } from '../../../library/import/textPlaces'
 import { type BackupBookEntry, type BackupContents, BOOK_FIELDS, pickFields } from '../backupFormat'
 import type { ReportStep } from './restoreSteps'
@@ -120,7 +121,7 @@ async function joinTextRules(
   info: BookInfo,
   theirs: Blob,
 ): Promise<MovePlace | undefined> {
-  const isUnread = !(await db.epubProgress.get(id)) && !(await isMarked(id))
+  const isUnread = !(await db.epubProgress.get(id)) && !(await hasUserMarks(id))
   if (!isUnread) await rereadText(id)
   const book = await db.books.get(id)
   const { txtRuleVersion, txtFoldStyle } = info
