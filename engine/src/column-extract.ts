@@ -47,7 +47,7 @@ export function getVisibleRange(
     if (right < start + TOLERANCE || left > end - TOLERANCE) return 'outside'
     return left >= start - TOLERANCE && right <= end + TOLERANCE ? 'inside' : 'partly'
   })
-  const range = rangeOf(nodes, { left: start, right: end }, mapRect)
+  const range = rangeOf(nodes, { left: start, right: end }, flow)
   if (range) return range
   const nothing = doc.createRange()
   nothing.setStart(root, 0)
@@ -82,7 +82,7 @@ export function extractColumnRanges(
     }
   }
   return pages.map((page, i) =>
-    rangeOf(page, { left: edgeOf(from + i), right: edgeOf(from + i + 1) }, mapRect),
+    rangeOf(page, { left: edgeOf(from + i), right: edgeOf(from + i + 1) }, flow),
   )
 }
 
@@ -201,16 +201,31 @@ function withoutOverflow(
 }
 
 /** From the first to the last of the nodes in a window, or null when there are none. */
-function rangeOf(nodes: PlacedNode[], window: Interval, mapRect: RectMapper): Range | null {
-  // A picture that reaches out of its page counts where there is nothing else.
+function rangeOf(nodes: PlacedNode[], window: Interval, { mapRect, pageEnd }: Flow): Range | null {
+  const start = window.left - TOLERANCE
   const whole = nodes.filter(({ cut }) => !cut)
-  const [first, last] = [whole[0] ?? nodes[0], whole.at(-1) ?? nodes.at(-1)]
+  // Spaces at the end of a line hang into the next page, which does not begin with that line.
+  const from = whole.findIndex((text) => !pageEnd || reachesBeyond(text, start, mapRect))
+  // A picture that reaches out of its page counts where there is nothing else.
+  const shown = from < 0 ? nodes.filter(({ cut }) => cut) : whole.slice(from)
+  const [first, last] = [shown[0], shown.at(-1)]
   if (!first || !last) return null
   const range = first.node.ownerDocument!.createRange()
   const end = lastContent(last.node, mapRect) ?? last.node
-  range.setStart(first.node, offsetBeyond(first.node, window.left - TOLERANCE, mapRect))
+  range.setStart(first.node, offsetBeyond(first.node, start, mapRect))
   range.setEnd(end, offsetBeyond(end, window.right - TOLERANCE, mapRect))
   return range
+}
+
+/** Whether the last letter of a text lies beyond x; true for elements. */
+function reachesBeyond({ node, left }: PlacedNode, x: number, mapRect: RectMapper): boolean {
+  if (left >= x || !isText(node)) return true
+  const end = node.data.trimEnd().length
+  const measure = node.ownerDocument.createRange()
+  measure.setStart(node, end - 1)
+  measure.setEnd(node, end)
+  const letter = placeOf(measure, mapRect)
+  return !letter || letter.left >= x
 }
 
 /** The last text or picture displayed within a node, or the node itself when it is one. */

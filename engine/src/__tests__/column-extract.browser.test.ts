@@ -10,11 +10,14 @@ const paragraph = (i: number) => `
      </p>`
 const BODY = `<aside style="display: none">A hidden note</aside>
   <h1>Title</h1><div style="display: contents">${Array.from({ length: 9 }, (_, i) => paragraph(i)).join('')}</div>
+  <pre class="verse">${`<b>shall be?</b> Divinity,${' '.repeat(99)}\n`.repeat(30)}</pre>
   <ol>${'<li>An item,<br/>then another line of it</li>'.repeat(9)}</ol>
   <p>${'漢字仮名交じり文。'.repeat(40)}</p>
   <pre>${'    indented code\n\n'.repeat(12)}</pre><aside style="display: none">Another hidden note</aside>
   <div class="nuvik-handle" style="position: absolute; left: 15px; top: 40px">handle</div>`
-const CSS = 'body { font: 18px/1.6 serif } p { text-align: justify; text-indent: 2em }'
+// The spaces at the end of a verse hang out of its page.
+const CSS = `body { font: 18px/1.6 serif } p { text-align: justify; text-indent: 2em }
+  .verse { white-space: pre-wrap }`
 
 test.each([
   { width: 390, gap: 20 },
