@@ -5,6 +5,7 @@ import { DictHtmlView } from '../../dictionary/mdict/DictHtmlView'
 import { mdictMatchesWord } from '../../dictionary/mdict/headwordScript'
 import type { Sense } from '../../dictionary/senses'
 import { Chip } from '../../ui/controls/Chip'
+import { useDelayedFlag } from '../../utils/useDelayedFlag'
 import { AiStreamText } from './ai/AiStreamText'
 import type { AiDisplay } from './ai/aiDisplay'
 import { LookupAiSection, SentenceTranslation } from './ai/LookupAiSection'
@@ -33,9 +34,14 @@ interface TabChip {
   content?: ReactNode
 }
 
+/** After this long the dictionary's meaning stands in for the AI's, which replaces it when it comes. */
+const AI_PATIENCE_MS = 3000
+
 /** The main meaning, the AI's note, and the chips that open everything else. */
 export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProps) {
-  const { word, analysis, display } = answer
+  const { word, analysis, display, senses } = answer
+  const isMeaningDue = !word.loading && !word.isPhrase && !display.meaning && display.meaningPending
+  const isAiSlow = useDelayedFlag(isMeaningDue, AI_PATIENCE_MS)
   if (word.loading) {
     return (
       <section aria-label="加载中">
@@ -46,10 +52,9 @@ export function LookupBody({ activeTab, onTabChange, ...answer }: LookupBodyProp
 
   const chips = tabChips(answer).filter((chip) => chip.offered)
   const activeContent = chips.find((chip) => chip.key === activeTab)?.content
-  const awaitsMeaning = !word.isPhrase && !display.meaning && display.meaningPending
   return (
     <>
-      {awaitsMeaning ? (
+      {isMeaningDue && !(isAiSlow && senses.length > 0) ? (
         <LookupSkeleton />
       ) : (
         <div className="lookup-answer">

@@ -85,6 +85,21 @@ function spyOnRequests(endpoint: string) {
       .map(([, init]) => JSON.parse(String(init?.body)))
 }
 
+/** Holds back what endpoints with this ending answer, until the returned function is called. */
+function holdAnswers(ending: string): () => void {
+  const { fetch } = window
+  let deliver = () => {}
+  const delivery = new Promise<void>((resolve) => {
+    deliver = resolve
+  })
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
+    const response = await fetch(url, init)
+    if (String(url).endsWith(ending)) await delivery
+    return response
+  })
+  return deliver
+}
+
 const shows = (text: string) => vi.waitFor(() => expect(screen.textContent).toContain(text), 90_000)
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 
@@ -147,24 +162,27 @@ test('the dictionary answers when the AI fails', async () => {
   await shows('河')
 })
 
+test('the dictionary answers while the AI takes long', async () => {
+  const deliver = holdAnswers('/ai/parse')
+  lookUp('lantern', 'A lantern was lit.')
+  await shows('灯笼')
+  await shows('正在结合上下文分析…')
+  deliver()
+  await shows('这里的 lantern')
+  expect(screen.querySelector('.lookup-meaning')!.textContent).toBe('测试释义')
+})
+
 test('signed out, the dictionary answers at once, and the AI wants a sign-in', async () => {
   await clearSession()
-  const { fetch } = window
-  let connect = () => {}
-  const network = new Promise<void>((resolve) => {
-    connect = resolve
-  })
-  const send = vi
-    .spyOn(window, 'fetch')
-    .mockImplementation((...request) => network.then(() => fetch(...request)))
+  const deliver = holdAnswers('')
   await ensureDictReady()
   await lookUpAhead('river')
   flushSync(() => lookUp('river', 'A river.'))
   expect(screen.textContent).toContain('河')
   const atOnce = screen.textContent
   expect(atOnce).toContain('该功能需要登录后使用')
-  connect()
-  await vi.waitFor(() => expect(send).toHaveResolved())
+  deliver()
+  await vi.waitFor(() => expect(window.fetch).toHaveResolved())
   await sleep(50)
   expect(screen.textContent).toBe(atOnce)
 })
@@ -204,17 +222,8 @@ test('the grammar view fills the screen, with every label above its words', asyn
 })
 
 test('an analysis that comes after the panel has closed is there when it opens again', async () => {
-  const { fetch } = window
-  let deliver = () => {}
-  const delivery = new Promise<void>((resolve) => {
-    deliver = resolve
-  })
+  const deliver = holdAnswers('/ai/grammar')
   const requests = spyOnRequests('/ai/grammar')
-  vi.mocked(window.fetch).mockImplementation(async (url, init) => {
-    const response = await fetch(url, init)
-    if (String(url).endsWith('/ai/grammar')) await delivery
-    return response
-  })
   const sentence = 'Mother grew roses that climbed over the wall.'
   const analyse = async () => {
     lookUp('mother', sentence)
