@@ -24,11 +24,17 @@ export function lastPaintedPage(doc: Document, pageLength: number): number | nul
 
   const pageOf = ({ width, height, right }: DOMRect) =>
     width > 0 && height > 0 ? Math.floor((right - origin - 1) / pageLength) : -1
+  // Spaces at the end of any line can hang into the next page.
+  const pageOfLastLine = (text: Text) => {
+    range.setStart(text, 0)
+    range.setEnd(text, text.data.trimEnd().length)
+    return Array.from(range.getClientRects(), pageOf).findLast((page) => page >= 0) ?? -1
+  }
   const count = (node: Node): boolean => {
     if (!paints(node, view)) return false
-    range.selectNodeContents(node)
-    const boxes = isElement(node) ? node.getClientRects() : range.getClientRects()
-    const page = Math.max(-1, ...Array.from(boxes, pageOf))
+    const page = isElement(node)
+      ? Math.max(-1, ...Array.from(node.getClientRects(), pageOf))
+      : pageOfLastLine(node as Text)
     last = Math.max(last, page)
     return page >= 0
   }

@@ -11,6 +11,11 @@ const pushed = '<div style="height: 540px">text</div>'
 test.each([
   ['a short text', '<p>text</p>', 1],
   ['empty paragraphs at the end', `${pushed}<p> </p><p>\u00a0</p>`, 1],
+  [
+    'spaces at the ends of lines',
+    `<pre style="white-space: pre-wrap">${`verse,${' '.repeat(99)}\n`.repeat(9)}</pre>`,
+    1,
+  ],
   ['a margin at the end', `${pushed}<p style="margin-bottom: 300px"></p>`, 1],
   ['a hidden, fixed element at the end', `${prose('a', 8)}${hiddenCard()}`, 4],
   ['a picture taller than a page', `<img src="${picture(300, 2000)}"/>`, 1],
