@@ -14,8 +14,12 @@ test.each([
   ['May', 'May was warm.', 'May'],
   ['Miss', 'Miss Bennet smiled.', 'Miss'],
   ['Miss', 'Hurry up! Miss this train and you will wait.', 'miss'],
-  ['Fed', 'Fed by the rain, the river rose.', 'fed'],
+  ['Fed', 'Fed to the lions, they died singing.', 'fed'],
+  ['Fed', 'How We Fed the Baby', 'fed'],
+  ['FED', 'WHO FED THE CAT?', 'fed'],
+  ['Fed', 'Why the Fed Matters', 'Fed'],
   ['Fed', 'Fed officials met.', 'Fed'],
+  ['FED', 'FED RAISES RATES', 'FED'],
   ['Who', 'Who was it?', 'Who'],
 ])('"%s" in "%s" is "%s"', (word, sentence, spelling) => {
   expect(plainSpelling(word, sentence)).toBe(spelling)
