@@ -54,9 +54,6 @@ const ADVERBS_IN_ER = new Set(['longer', 'nearer', 'closer', 'faster', 'earlier'
 /** "The Germans" are people, and no language; "the Finns" are no Mr Finn. */
 const ONLY_SINGULAR = /^[^；]*[语文]$|（人名）$/
 
-/** "His faculties" are no teachers, and "staffs" are sticks. */
-const WHOLE_GROUP = /^全体/
-
 /** Parts of speech that an ending doesn't tell apart. */
 const POS_FAMILIES = new Map([
   ['vt.', 'v.'],
@@ -198,9 +195,9 @@ function isAboutName({ text, pos, source }: Sense, name: Sense): boolean {
 
 /** The senses of a base that a form's ending leads to, the likeliest part of speech first. */
 function expectedSenses(form: string, base: DictHeadwordEntry, spelling: string): Sense[] {
-  const isName = base.headword !== base.headword.toLowerCase()
+  const isPlural = form.endsWith('s') && base.headword !== base.headword.toLowerCase()
   const senses = sensesAsWritten(base, spelling).filter(
-    ({ text }) => !form.endsWith('s') || !(isName ? ONLY_SINGULAR : WHOLE_GROUP).test(text),
+    ({ text }) => !isPlural || !ONLY_SINGULAR.test(text),
   )
   return usualPos(form, base.headword.toLowerCase()).flatMap((usual) =>
     senses.filter(({ pos }) => pos === usual || familyOf(pos) === usual),

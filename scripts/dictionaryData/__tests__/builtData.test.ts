@@ -80,6 +80,7 @@ test.each([
   ['feds', 'Feds', 'n. 联邦探员'],
   ['usd', 'USD', 'n. 美元'],
   ['faculties', 'faculty', 'n. 才能'],
+  ['au', 'au', 'prep. （法语）到'],
 ])('"%s" is explained under "%s" with "%s" first', (word, headword, ...glosses) => {
   const meaning = meaningOf(prepareQueries(database), word)
   const firstOfEach = meaning?.groups.map(({ pos, definitions }) => `${pos} ${definitions[0]}`)
