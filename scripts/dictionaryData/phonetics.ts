@@ -52,6 +52,13 @@ const MODERN_SIGNS = [
   [/^([^aæɑɒɔəɜɪʊʌeiuˈˌ]+)([ˈˌ])/, '$2$1'],
 ] as const
 
+/** Transcriptions in these signs have the mark between sounds that belong together: prɪsk'raɪbə. */
+const LATER_SIGNS = /^(?=.*').*(?:[ɪʊɜ]|ər)/
+const SPLIT_ONSET =
+  /(s?(?:[pbkɡf](?=[ˈˌ][lr])|[tdθ](?=[ˈˌ]r)|k(?=[ˈˌ]w)|[^aæɑɒɔəɜɪʊʌeiuː](?=[ˈˌ]j)|t(?=[ˈˌ]ʃ)|d(?=[ˈˌ]ʒ)))([ˈˌ])/g
+const MARK_BEHIND_CONSONANT = new RegExp(`[^aæɑɒɔəɜɪʊʌeiuːˈˌ][ˈˌ]${VOWEL}`)
+const COMPOUND_NUMBER = /^(?:twen|thir|for|fif|six|seven|eigh|nine)ty-/
+
 /** The British lengthen the a of these, which the source gives as in America. */
 const LONG_A_WORDS =
   /bastard|blast|branch|cast(?!i)|enhanc|example|flask|freelanc|gasp|graph(?!ic)|grant|grasp|grass|lasting|mask|m(?:o)?ustache|pass(?=$|e[ds]|er|ing|port|word)|past[ou]r|plaster|raft|rasp|rather|sample|shaft|slant|stance|tranc/
@@ -74,12 +81,20 @@ export function createTranscriber(
   corrections: Map<string, string>,
 ) {
   const unusedCorrections = new Set(corrections.keys())
+  const needlessCorrections = new Set<string>()
 
   function writtenIpa(word: string): string {
-    const ipa = cleanIpa(ecdict.get(word)?.rows.find((row) => row.phonetic)?.phonetic ?? '')
+    const { phonetic = '' } = ecdict.get(word)?.rows.find((row) => row.phonetic) ?? {}
+    let ipa = cleanIpa(phonetic)
+    if (LATER_SIGNS.test(phonetic) && !/[ -]/.test(word)) ipa = ipa.replace(SPLIT_ONSET, '$2$1')
     const syllables = CMU_WORDS.get(word)?.match(/\d/g)?.length
     // Some are cut off in the middle.
     if (syllables && syllables - countSyllables(ipa) > 1) return ''
+    if (word.includes('-') && MARK_BEHIND_CONSONANT.test(ipa)) {
+      const compound = compoundIpa(word)
+      // "Best-known" has the mark before its n, but "beat-up" has it behind the t.
+      if (!new RegExp(`ˈ${VOWEL}[^ˈ]*$`).test(compound)) return compound || ipa
+    }
     const derived = ipa && ipaOfDerived(word, transcribe)
     const whole = derived && lacksSoundOf(derived, word, ipa) ? derived : ipa
     return LONG_A_WORDS.test(word) ? whole.replace(/æ(?=[sfnmðʃ])/, 'ɑː') : whole
@@ -96,6 +111,17 @@ export function createTranscriber(
     // The s of "chassis" is no ending, as the American dictionary shows.
     const isLacking = american ? american.length > sounds.length : !/[^s]s$/.test(word)
     return isLacking && sounds !== expected && new RegExp([...sounds].join('.*')).test(expected)
+  }
+
+  /** Of a word with hyphens; its first and its last part are stressed. */
+  function compoundIpa(word: string): string {
+    const parts = word.split('-')
+    const sounds = parts.map((part, place) => {
+      const ipa = transcribe(part)
+      const isInside = place > 0 && place < parts.length - 1
+      return ipa.includes('ˈ') || isInside ? ipa : ipa && `ˈ${ipa}`
+    })
+    return joinUnlessMissing(sounds, '')
   }
 
   function ipaFromAmerican(word: string): string {
@@ -117,9 +143,7 @@ export function createTranscriber(
     unusedCorrections.delete(word)
     const corrected = corrections.get(word)
     const found = findIpa(word)
-    if (corrected && corrected === found) {
-      throw new Error(`phonetics.txt: the line "${word} ${corrected}" changes nothing`)
-    }
+    if (corrected === found) needlessCorrections.add(word)
     return corrected ?? found
   }
 
@@ -134,6 +158,7 @@ export function createTranscriber(
       word,
     )
     const ipa =
+      (COMPOUND_NUMBER.test(word) && compoundIpa(word)) ||
       formIpa(word) ||
       writtenIpa(word) ||
       ipaOfDerived(word, writtenIpa) ||
@@ -151,8 +176,11 @@ export function createTranscriber(
     },
     /** For the end, when every word has been transcribed. */
     refuseUnusedCorrections() {
-      const words = [...unusedCorrections].join(', ')
-      if (words) throw new Error(`phonetics.txt: the dictionary needs no sound of ${words}`)
+      const complaints = [
+        ...Array.from(needlessCorrections, (word) => `the line of "${word}" changes nothing`),
+        ...Array.from(unusedCorrections, (word) => `the dictionary needs no sound of "${word}"`),
+      ]
+      if (complaints.length > 0) throw new Error(`phonetics.txt:\n${complaints.join('\n')}`)
     },
   }
 }
@@ -176,8 +204,8 @@ function cleanIpa(written: string): string {
   let ipa = second && second === first.replace('æ', 'ɑ:') ? second : first
   if (ipa.startsWith('-')) return ''
   for (const [old, modern] of MODERN_SIGNS) ipa = ipa.replace(old, modern)
-  const isWhole = /^[ˈˌa-zæðŋɑɒɔəɜɡɪʃʊʌʒθː]+$/.test(ipa) && !stressesSchwa(tidyStress(ipa))
-  return isWhole ? ipa : ''
+  const isWhole = /^(?:[aɑɔɜeiu]ː|[ˈˌa-zæðŋɑɒɔəɜɡɪʃʊʌʒθ])+$/.test(ipa)
+  return isWhole && !stressesSchwa(tidyStress(ipa)) ? ipa : ''
 }
 
 /** A ə is never stressed: such a mark stands in the wrong place, or the vowel is wrong. */

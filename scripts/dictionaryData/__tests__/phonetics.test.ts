@@ -23,6 +23,13 @@ const SOURCE = {
   thankful: "θ'æŋkful",
   chow: 'tʃau',
   rook: 'rʌk',
+  prescriber: "prɪsk'raɪbə",
+  known: 'nәun',
+  up: 'ʌp',
+  'home-known': "'həʊmn'əʊn",
+  'vote-up': "'vəʊt'ʌp",
+  'sixty-home': "'s:kstɪhəʊm",
+  sixty: "'siksti",
 }
 const FORMS = { voted: 'vote', objected: 'object', letters: 'letter' }
 
@@ -57,6 +64,10 @@ test.each([
   ['emails', 'ˈiːmeɪlz', 'a form with the transcription of its lemma'],
   ['strictness', 'ˈstrɪktnɪs', 'a consonant that the source leaves out'],
   ['thankful', 'ˈθæŋkfʊl', 'a stress that stands behind its consonant'],
+  ['prescriber', 'prɪˈskraɪbə', 'one that stands between consonants'],
+  ['home-known', 'ˌhəʊmˈnəʊn', 'one behind a hyphen'],
+  ['vote-up', 'ˌvəʊtˈʌp', 'one before a vowel behind a hyphen'],
+  ['sixty-home', 'ˌsɪkstiˈhəʊm', 'a number of two words'],
   ['rook', 'rʊk', 'a corrected one'],
   ['wildflower', 'ˈwaɪldflaʊə', 'another u'],
   ['fireworks', 'ˈfaɪəwɜːks', 'a sound that the British put before an r'],
@@ -66,7 +77,7 @@ test.each([
   expect(transcribe(word)).toBe(ipa)
 })
 
-test('a correction that changes nothing is refused', () => {
-  expect(refuseUnusedCorrections).toThrow(/^phonetics\.txt: .*roook/)
-  expect(() => transcribe('chow')).toThrow('phonetics.txt: the line "chow tʃaʊ"')
+test('corrections that change nothing are refused together', () => {
+  transcribe('chow')
+  expect(refuseUnusedCorrections).toThrow(/^phonetics\.txt:\n.*"chow" .*\n.*"roook"$/)
 })
