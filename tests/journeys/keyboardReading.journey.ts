@@ -91,9 +91,10 @@ test('the text cursor goes through a chapter line by line, and the pages with it
     return seen
   }
   expect(await pagesOnTheWay('ArrowDown')).toEqual(pages)
-  // Up from the first line of a page it comes to the end of a line, behind which that page begins.
+  // The first key only fetches the cursor. Up from the first line of a page it comes to the end of a line,
+  // behind which that page begins.
   await renderer.evaluate((shown) => shown!.prev())
-  expect(await pagesOnTheWay('ArrowUp')).toEqual(pages.toReversed().slice(2))
+  expect(await pagesOnTheWay('ArrowUp')).toEqual(pages.toReversed().slice(1))
 })
 
 test('a book that is opened again hears every key', async ({ page }) => {

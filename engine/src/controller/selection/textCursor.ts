@@ -25,23 +25,27 @@ export function onCursorKey(event: KeyboardEvent): void {
   }
   const doc = event.currentTarget as Document
   setRootAttribute(doc, 'data-pointer', 'keys')
-  placeTextCursor(doc)
+  const hasCome = placeTextCursor(doc)
   const selection = doc.getSelection()
   lastCursor = selection ? cursorOf(selection) : undefined
   const isNote = page.chapter?.doc !== doc
-  if (selection && !isNote && !view.renderer.scrolled) keepPageWhole(view, selection)
+  if (!selection || isNote || view.renderer.scrolled) return
+  // The key only fetches it: up from the first letter of the page, it would turn the page back.
+  if (hasCome) event.preventDefault()
+  else keepPageWhole(view, selection)
 }
 
 /**
  * Puts the cursor on the page that is read. It begins at the start of the chapter and stays behind when
- * pages turn, and the browser scrolls to it at the next key.
+ * pages turn, and the browser scrolls to it at the next key. Returns whether it has come from elsewhere.
  */
-export function placeTextCursor(doc: Document): void {
+export function placeTextCursor(doc: Document): boolean {
   const shown = page.view?.lastLocation?.range
   const selection = doc.getSelection()
-  if (!selection?.isCollapsed || shown?.startContainer.ownerDocument !== doc) return
+  if (!selection?.isCollapsed || shown?.startContainer.ownerDocument !== doc) return false
   const cursor = cursorOf(selection)
-  if (cursor && isOnPage(cursor)) return
+  if (cursor && isOnPage(cursor)) return false
+  const { focusNode, focusOffset } = selection
   const { activeElement } = doc
   const isKept = lastCursor?.startContainer.ownerDocument === doc && isOnPage(lastCursor)
   if (activeElement && activeElement !== doc.body) selection.collapse(activeElement, 0)
@@ -49,6 +53,7 @@ export function placeTextCursor(doc: Document): void {
     const { startContainer, startOffset } = isKept ? lastCursor! : shown
     selection.collapse(startContainer, startOffset)
   }
+  return !isKept && (selection.focusNode !== focusNode || selection.focusOffset !== focusOffset)
 }
 
 /** The browser scrolls for a cursor that moves, and stops between two pages. */
