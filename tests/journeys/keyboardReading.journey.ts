@@ -68,8 +68,11 @@ test('the text cursor goes through a chapter line by line, and the pages with it
   page,
 }) => {
   const lines = Array.from({ length: 50 }, (_, at) => `Line ${at}`)
-  const body = `<p>${lines.join('<br/><br/>')}</p><p>${lines.join('</p><p>')}</p>`
-  const book = buildEpub({ chapters: [{ title: 'Poem', body }] })
+  const text = `<p>${lines.join('<br/><br/>')}</p><p>${lines.join('</p><p>')}</p>`
+  // Going up must end there, and not in the chapter before.
+  const hiddenHeading = '<h2 style="position: absolute; left: -999em">Poem</h2>'
+  const chapter = { title: 'Poem', body: hiddenHeading + text }
+  const book = buildEpub({ chapters: [chapter, chapter] })
   await page.route('**/poem.epub', (route) =>
     route.fulfill({ body: Buffer.from(book), contentType: 'application/epub+zip' }),
   )
@@ -78,6 +81,7 @@ test('the text cursor goes through a chapter line by line, and the pages with it
     const { view } = (window as Window & { reader?: { view?: View } }).reader ?? {}
     return view?.lastLocation && view.renderer
   })
+  await renderer.evaluate((shown) => shown!.goTo({ index: 1 }))
   const count = await renderer.evaluate((shown) => shown!.pages! - 2)
   const pages = Array.from({ length: count }, (_, at) => at + 1)
   const pagesOnTheWay = async (key: string) => {

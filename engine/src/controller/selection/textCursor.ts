@@ -6,6 +6,7 @@ import type { View } from '../../view'
 import { framePlacement, toPagePoint } from '../frameGeometry'
 import { page } from '../page'
 import { stopAutoPageSession } from './autoPage'
+import { getScrollContainer } from './scrollLock'
 
 // Browsers can show a text cursor on a page (F7), with which words are selected without a mouse.
 
@@ -61,8 +62,10 @@ function keepPageWhole(view: View, selection: Selection): void {
   const { renderer } = view
   const { start } = renderer
   const { focusNode, focusOffset } = selection
-  // The key has been answered by then, and nothing painted yet.
-  requestAnimationFrame(() => {
+  const answered = new AbortController()
+  const putBack = () => {
+    if (answered.signal.aborted) return
+    answered.abort()
     if (selection.focusNode === focusNode && selection.focusOffset === focusOffset) return
     const cursor = cursorOf(selection)
     if (!cursor || (renderer.start === start && isOnPage(cursor))) return
@@ -74,7 +77,12 @@ function keepPageWhole(view: View, selection: Selection): void {
     const isBack = renderer.start! < start!
     if (isBack && isText(node) && offset > 0) place.setStart(node, offset - 1)
     void renderer.scrollToAnchor?.(place)
-  })
+  }
+  // For a hidden heading the browser goes to the blank page before the chapter. When that scroll ends,
+  // the paginator would open the chapter before.
+  getScrollContainer(view)?.addEventListener('scroll', putBack, { signal: answered.signal })
+  // Also a cursor that has not scrolled can be off the page. Nothing has been painted by then.
+  requestAnimationFrame(putBack)
 }
 
 function cursorOf({ focusNode, focusOffset }: Selection): Range | undefined {
