@@ -1,4 +1,4 @@
-import { expect, test } from '@playwright/test'
+import { expect, type Page, test } from '@playwright/test'
 import type { View } from '../../engine/src/view'
 import { findChromium } from '../../scripts/chromium.mjs'
 import type { StagedWord } from '../../src/db/records'
@@ -57,6 +57,11 @@ for (const mode of ['paginated', 'scrolled']) {
     await expect.poll(() => textHasKeys(page)).toBe(true)
     await afterPaint(page)
     await page.keyboard.press('Control+ArrowRight')
+    await page.keyboard.press('Control+Shift+ArrowRight')
+    expect(await selectedText(page)).not.toBe('')
+    // Before the app has heard of the word.
+    await page.keyboard.press('Escape')
+    expect(await selectedText(page)).toBe('')
     await page.keyboard.press('Control+Shift+ArrowRight')
     await button(page, '查词').waitFor()
     await pressTurnKey(page, 'Space')
@@ -144,3 +149,14 @@ test('Space turns the page after a click on a button, and does not press it agai
   await pressTurnKey(page, 'PageDown')
   await expect(page.getByRole('dialog', { name: '目录' })).toBeHidden()
 })
+
+function selectedText(page: Page): Promise<string> {
+  return page.evaluate(() => {
+    const frame = document.querySelector<HTMLIFrameElement>('.reader-engine iframe')!
+    const { reader } = frame.contentWindow as Window & { reader?: { view?: View } }
+    return reader!
+      .view!.renderer.getContents()
+      .map(({ doc }) => doc.getSelection())
+      .join('')
+  })
+}

@@ -5,6 +5,7 @@ import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
 import { page } from './page'
 import { selectedDocuments } from './selection/nativeSelection'
+import { clearNativeSelection } from './selection/payload'
 import { getScrollContainer } from './selection/scrollLock'
 import { onCursorKey, placeTextCursor } from './selection/textCursor'
 
@@ -23,8 +24,12 @@ function onKeyDown(event: KeyboardEvent): void {
   const isUnderBar = hasSelection || page.cardVisible
   // Also a note that is still loading.
   if (event.key === 'Escape' && page.note && !isUnderBar) closeFootNote()
-  // Reported as a tap beside the text, on which the app closes its bar and clears the selection.
-  else if (event.key === 'Escape' || (turn && hasSelection)) sendToHost('onClick', { x: 0, y: 0 })
+  else if (event.key === 'Escape' || (turn && hasSelection)) {
+    // The app only hears of a selection that rests, and would leave a newer one.
+    if (hasSelection) clearNativeSelection()
+    // Reported as a tap beside the text, on which the app closes its bar.
+    sendToHost('onClick', { x: 0, y: 0 })
+  }
   if (!turn) {
     // Pressed before the focus has passed on: this page itself has neither text nor controls.
     if (doc === document) focusText()
