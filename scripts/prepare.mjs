@@ -70,6 +70,7 @@ export function prepareDictionaries() {
     ...[
       'dictionary/chineseText.ts',
       'dictionary/lemmaCandidates.ts',
+      'dictionary/tabooWords.ts',
       'utils/text/capitalize.ts',
       'utils/text/foldText.ts',
     ].map((name) => join(ROOT, 'src', name)),

@@ -1,6 +1,6 @@
+import { SWEAR_WORDS } from '../../src/dictionary/tabooWords.ts'
 import { compareText, NO_RANK } from './common.ts'
 import { cocaRankOf, type Ecdict, type EcdictRow } from './ecdict.ts'
-import { TABOO_WORDS } from './lists.ts'
 import type { Wordnet } from './wordnet.ts'
 
 /** Words with their rank, in rank order. */
@@ -25,7 +25,7 @@ export const AMERICAN_SPELLINGS = [
 export function buildRanks(ecdict: Ecdict, wordnet: Wordnet): Ranks {
   const ranks: Ranks = new Map()
   for (const [word, { cocaRank, rows }] of ecdict) {
-    if (!/^(?:[ai]|[a-z][a-z-]*[a-z])$/.test(word) || TABOO_WORDS.has(word)) continue
+    if (!/^(?:[ai]|[a-z][a-z-]*[a-z])$/.test(word) || SWEAR_WORDS.has(word)) continue
     const rank = cocaRank < NO_RANK ? cocaRank : borrowedRank(word, rows[0], ecdict, wordnet)
     if (rank) ranks.set(word, rank)
   }

@@ -99,6 +99,7 @@ test('tokens and texts are mapped to headwords', async () => {
 test.each([
   ['completions leave out phrases', 'AP', ['apple', 'apply']],
   ['a typed phrase comes first', 'Take off', ['take off']],
+  ['a typed form leads to its word', 'mothers', ['mother']],
   ['two letters get no near spellings', 'gi', []],
   [
     'near spellings: the closest, then the most frequent',

@@ -57,7 +57,7 @@ export function lookupEntries(queries: DictionaryQueries, word: string): LookupA
   return { entry: primary?.entry ?? null, form, allEntries, pronByHeadword }
 }
 
-function findEntries(queries: DictionaryQueries, word: string): FoundEntries {
+export function findEntries(queries: DictionaryQueries, word: string): FoundEntries {
   const spellings = spellingsOf(word)
   for (const form of spellings) {
     const allEntries = entriesOfForms(queries, form, word)

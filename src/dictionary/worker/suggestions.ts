@@ -1,9 +1,10 @@
 import { editTolerance, prefixAwareDistance } from '../../utils/text/editDistance'
 import { segmentChinese } from '../chineseText'
 import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
-import { ownEntries } from './lookup'
+import { TABOO_WORDS } from '../tabooWords'
+import { findEntries, ownEntries } from './lookup'
 import type { DictHeadwordEntry, WordSuggestion, ZhCandidate } from './protocol'
-import type { DictionaryQueries } from './queries'
+import { type DictionaryQueries, NO_RANK } from './queries'
 
 /** What people type before the word that they seek: 一杯 before 水, 太 before 累. */
 const PRECEDING =
@@ -28,11 +29,22 @@ interface NearWord {
   distance: number
 }
 
-/** The typed headword itself, which can be a phrase, and then the words that begin with it. */
+/**
+ * The typed headword itself, which can be a phrase, or the one that a typed form belongs to, and then the
+ * words that begin with what was typed.
+ */
 export function prefixSuggestions(queries: DictionaryQueries, prefix: string): WordSuggestion[] {
-  const typed = ownEntries(queries, prefix).map(suggestionOf)
-  const completions = queries.completionsOf(prefix).map(toWordSuggestion)
-  const others = completions.filter(({ word }) => typed.every((own) => own.word !== word))
+  const completions = queries
+    .completionsOf(prefix)
+    .filter(({ word }) => isDecent(word, prefix))
+    .map(toWordSuggestion)
+  // "Hous" is the beginning of "house", and no form of a rare "hou".
+  const isLikely = ({ headword }: DictHeadwordEntry) =>
+    completions.length === 0 || queries.rankOf(headword) < NO_RANK
+  const own = ownEntries(queries, prefix)
+  const entries = own.length > 0 ? own : findEntries(queries, prefix).allEntries.filter(isLikely)
+  const typed = entries.map(suggestionOf)
+  const others = completions.filter(({ word }) => typed.every((known) => known.word !== word))
   return [...typed, ...others].slice(0, SUGGESTION_LIMIT)
 }
 
@@ -124,9 +136,13 @@ function fuzzySuggestCandidates(term: string, words: string[]): NearWord[] {
   const tolerance = editTolerance(term)
   return [...new Set(words)]
     .map((word) => ({ word, distance: prefixAwareDistance(term, word) }))
-    .filter(({ distance }) => distance <= tolerance)
+    .filter(({ word, distance }) => distance <= tolerance && isDecent(word, term))
     .sort((a, b) => a.distance - b.distance || shorterFirst(a, b))
     .slice(0, SHORTLIST_LENGTH)
+}
+
+function isDecent(word: string, typed: string): boolean {
+  return !TABOO_WORDS.has(word) || prefixAwareDistance(word, typed) <= 1
 }
 
 function shorterFirst(a: NearWord, b: NearWord): number {

@@ -4,7 +4,7 @@ import { smallDictionary } from '../../../../tests/fixtures/dictionary'
 import { EVERYDAY_PROMINENCE, GIVEN_PROMINENCE } from '../../chineseText'
 import { rankZhCandidates } from '../../suggestionRanking'
 import { prepareQueries } from '../queries'
-import { zhPrefixCandidates } from '../suggestions'
+import { fuzzySuggestions, prefixSuggestions, zhPrefixCandidates } from '../suggestions'
 
 const plainWord = (word: string, t: string) => {
   const [, term = ''] = t.split(' ')
@@ -38,6 +38,18 @@ test.each([
   const sqlite = await loadNodeSqlite()
   const queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, WORDS)))
   expect(zhPrefixCandidates(queries, term).map(({ word }) => word)).toEqual(words)
+})
+
+test.each([
+  ['ponies', ['pony']],
+  ['pen', ['pen', 'pencil']],
+  ['penic', ['penis', 'pen', 'pencil']],
+])('"%s" is offered %j, and a taboo word only when it was nearly typed', async (typed, words) => {
+  const sqlite = await loadNodeSqlite()
+  const entries = ['pen', 'pencil', 'penis', 'pony'].map((word) => ({ word, t: 'n. 词' }))
+  const queries = prepareQueries(sqlite.openBytes(smallDictionary(sqlite, entries)))
+  const found = [...prefixSuggestions(queries, typed), ...fuzzySuggestions(queries, typed)]
+  expect([...new Set(found.map(({ word }) => word))]).toEqual(words)
 })
 
 test('a word that the team lists for a term precedes one whose gloss is the term', async () => {
