@@ -34,9 +34,10 @@ export function isVerb(word: string): boolean {
 
 /** In the singular or plural. */
 export function canBeNoun(word: string): boolean {
-  return lemmatizer.noun(word) !== word || lemmatizer.noun(`${word}s`) === word
+  // "Axes" leads to "ax", and "believes" to "belief".
+  return lemmatizer.noun(word) !== word || word.startsWith(lemmatizer.noun(`${word}s`))
 }
 
 export function canBeAdjective(word: string): boolean {
-  return lemmatizer.adjective(`${word}er`) === word
+  return lemmatizer.adjective(`${word}est`) === word
 }

@@ -48,10 +48,10 @@ const BEFORE_SINGULARS = wordSet('another any each this')
 const BEFORE_PLURALS = wordSet('few many several some such these those three two various')
 /** Never verbs or adverbs, unlike "only" and "long". */
 const ADJECTIVES = wordSet(
-  `bad big bitter black bright broad cold dark dear deep dull faint fair fine fresh gentle golden
-  good great grey happy heavy huge large loud mere narrow new old own pale poor proud quick quiet
-  red same sharp short slow small soft strange strong sudden sweet swift tall terrible thick thin
-  tiny ugly warm white wild young`,
+  `bad big bitter black bright broad cold dark dear deep divine dull faint fair fine fresh gentle
+  golden good great grey happy heavy huge large loud mere narrow new old own pale poor proud quick
+  quiet red same sharp short slow small soft strange strong sudden sweet swift tall terrible thick
+  thin tiny ugly warm white wild wise young`,
 )
 const ADJECTIVE_ENDING = /.(?:ful|ical|ous)$/
 /** "I greatly fear", "it will soon light", "they were utterly blank". */
@@ -108,6 +108,8 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
     found.add(isNational ? posOfNationality(before, after) : posBetween(before, word, after))
   }
   if (found.has(VERB)) found.delete(INFINITIVE)
+  // "A swallow, and" may go on with a noun, "the swallow flew" doesn't.
+  if (found.has(NOUN)) found.delete(NO_VERB)
   const [only = ANY] = found
   return found.size === 1 ? only : ANY
 }
@@ -150,7 +152,7 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   const isBeforeObject = /^(?:and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
   if ((isBeforeObject && !isPreposition) || OBJECTS.has(next)) return VERB
   if (PREPOSITIONS.has(last) || (isPlural && BEFORE_PLURALS.has(last))) return NO_VERB
-  if (isAdjective(last)) return isNounOver(after) ? NOUN : NO_VERB
+  if (isAdjective(last)) return isLastNoun(word, after) ? NOUN : NO_VERB
   return verbLemma(word) === word ? posOfVerbLike(words, after) : ANY
 }
 
@@ -227,14 +229,19 @@ function isBeforeInfinitive(word: string): boolean {
 
 function posAfterDeterminer(word: string, after: string): ExpectedPos {
   const isVerbal = PARTICIPLE.test(word) && !NOUNS_IN_ING.has(word)
-  if (isNounOver(after)) return isVerbal ? ANY : NOUN
+  if (isLastNoun(word, after)) return isVerbal ? ANY : NOUN
   if (isVerbal) return isNounNext(after) ? ADJECTIVE : ANY
   return isNounNext(after) ? ADJECTIVE_OR_NOUN : NO_VERB
 }
 
+/** "The general continued", but "a sweet tempered man": of an adjective, that tells too little. */
+function isLastNoun(word: string, after: string): boolean {
+  return isNounOver(after) || (!isAdjective(word) && isPredicate(after))
+}
+
 function isNounNext(after: string): boolean {
   const next = nextWord(after)
-  if (!next || isNounOver(after) || AFTER_ANY.test(next)) return false
+  if (!next || isNounOver(after) || isPredicate(after) || AFTER_ANY.test(next)) return false
   // "The present days", but "the light shone".
   return next.endsWith('s') || verbLemma(next) === next
 }
@@ -242,14 +249,15 @@ function isNounNext(after: string): boolean {
 /** Whether no noun can follow here. */
 function isNounOver(after: string): boolean {
   const next = nextWord(after)
-  if (!next) return !/^\P{L}?[,—-]/u.test(after)
-  return AFTER_NOUNS.has(next) || isPredicate(next, after.slice(next.length + 1))
+  return next ? AFTER_NOUNS.has(next) : !/^\P{L}?[,—-]/u.test(after)
 }
 
 /** "The subject differs", "the general continued his walk", but "the general continued neglect". */
-function isPredicate(word: string, after: string): boolean {
+function isPredicate(text: string): boolean {
+  const word = nextWord(text)
+  const after = text.slice(word.length + 1)
   if (word.endsWith("n't")) return true
-  if (canBeNoun(word)) return false
+  if (!word || canBeNoun(word)) return false
   if (verbLemma(word) === word) return isVerb(word) && !canBeAdjective(word)
   return word.endsWith('s') || (!word.endsWith('ing') && !isNounNext(after))
 }

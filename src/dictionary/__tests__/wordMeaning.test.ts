@@ -117,6 +117,10 @@ test.each([
   ['general', 'The general continued.', 'general / n. 将军 / adj. 总的'],
   ['general', 'The general continued neglect.', 'general / adj. 总的 / n. 将军'],
   ['general', 'Views on the general differ.', 'general / n. 将军 / adj. 总的'],
+  ['stable', 'He held a stable axe.', 'stable / adj. 稳定的 / n. 马厩'],
+  ['strange', 'A strange tempered, kind man.', 'strange / adj. 奇怪的 / adv. 奇怪地 / n. 怪事'],
+  // Of two places, the one that tells more counts.
+  ['swing', 'She saw a swing, and the swing broke.', 'swing / n. 秋千 / v. 摇摆'],
   ['opening', 'After opening a door he stopped.', 'open / v. 打开 / n. 开口'],
   ['opening', 'They saw an opening on the left.', 'opening / n. 开口 / v. 打开'],
   // The card teaches the word that the first sense belongs to.
