@@ -4,8 +4,7 @@ import { closeFootNote } from './footnoteDialog'
 import { sendToHost } from './hostEvents'
 import { nextPage, prevPage } from './navigation'
 import { page } from './page'
-import { selectedDocuments } from './selection/nativeSelection'
-import { clearNativeSelection } from './selection/payload'
+import { clearNativeSelection, getSelectionRange } from './selection/payload'
 import { getScrollContainer } from './selection/scrollLock'
 import { onCursorKey, placeTextCursor } from './selection/textCursor'
 
@@ -19,7 +18,8 @@ export function listenForKeys(doc: Document): void {
 
 function onKeyDown(event: KeyboardEvent): void {
   const doc = event.currentTarget as Document
-  const hasSelection = selectedDocuments.has(doc)
+  // The event that tells of a new selection can come after the next key.
+  const hasSelection = getSelectionRange(doc.getSelection()) !== null
   const turn = scrollsNote(doc, event.key) ? undefined : pageTurnOfKey(event)
   const isUnderBar = hasSelection || page.cardVisible
   // Also a note that is still loading.
