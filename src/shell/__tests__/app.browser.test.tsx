@@ -75,7 +75,8 @@ test('a change of mind during a fade ends on the last tab alone', async () => {
 
 test('the tab bar makes room for the keyboard, but not for a smaller window', async () => {
   const field = document.createElement('input')
-  document.body.append(field)
+  // A new page takes the focus when it is ready, but never from its own fields.
+  layer('/').append(field)
   const bar = page.getByRole('navigation')
   // A busy browser tells the page of its new size some time after the size has changed.
   const resize = async (height: number) => {
