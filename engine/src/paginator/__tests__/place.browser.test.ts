@@ -262,3 +262,17 @@ test('an empty anchor leads to the heading behind it, though that begins a new p
   const title = book.paginator.getContents()[0]!.doc.getElementById('title')!
   expect(isOnScreen(book, title)).toBe(true)
 })
+
+test('a picture alone on its page leads back to itself', async () => {
+  const picture = '<p><img style="width: 200px; height: 500px"/></p>'
+  const book = openBook([`${prose('a', 5)}${picture}`, prose('b', 5)])
+  const { paginator, reports } = book
+  await paginator.goTo({ index: 0, anchor: 1 })
+  await settled(book)
+  const { start } = paginator
+  const range = reports.at(-1)!.range!
+  await paginator.goTo({ index: 0, anchor: 0 })
+  expect(paginator.start).toBeLessThan(start)
+  await paginator.goTo({ index: 0, anchor: range })
+  expect(paginator.start).toBe(start)
+})

@@ -1,6 +1,6 @@
 import { pointDrawRange } from '../../point-anchor'
 import type { Anchor } from '../../shared/book'
-import { isVisible, nextContent } from '../../shared/contentBoxes'
+import { contentBoxes, isVisible, nextContent } from '../../shared/contentBoxes'
 import { isElement } from '../../shared/nodeKinds'
 import { alongText, isHidden } from '../flow'
 import type { PaginatorState } from '../state'
@@ -12,6 +12,8 @@ export function anchorBox(state: PaginatorState, anchor: Range | Element): DOMRe
   if (!doc || owner !== doc) return undefined
   const place = isRange(anchor) ? expandPoint(doc, anchor) : anchor
   const boxes = [...pictureBoxes(place), ...place.getClientRects()]
+  // A range that ends in a picture reports no box for it.
+  if (boxes.length === 0 && isRange(place)) boxes.push(...contentBoxes(place))
   const box = boxes.find(isVisible) ?? boxes[0]
   if (!box || isVisible(box) || isRange(place)) return box
   // An empty anchor names what follows it: a heading, say, that has moved on to the next page.
