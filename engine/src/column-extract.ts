@@ -206,8 +206,9 @@ function rangeOf(nodes: PlacedNode[], window: Interval, { mapRect, pageEnd }: Fl
   const whole = nodes.filter(({ cut }) => !cut)
   // Spaces at the end of a line hang into the next page, which does not begin with that line.
   const from = whole.findIndex((text) => !pageEnd || reachesBeyond(text, start, mapRect))
-  // A picture that reaches out of its page counts where there is nothing else.
-  const shown = from < 0 ? nodes.filter(({ cut }) => cut) : whole.slice(from)
+  // A picture that reaches out of its page counts where there is nothing else, and then blank lines.
+  const cut = from < 0 ? nodes.filter(({ cut }) => cut) : []
+  const shown = cut.length > 0 ? cut : whole.slice(Math.max(0, from))
   const [first, last] = [shown[0], shown.at(-1)]
   if (!first || !last) return null
   const range = first.node.ownerDocument!.createRange()

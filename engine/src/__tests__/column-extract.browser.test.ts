@@ -91,6 +91,15 @@ test('a picture alone on its page has a range, whatever its size', async () => {
   expect(page?.startContainer.nodeName).toBe('p')
 })
 
+test('a page of blank lines has a range of its own', async () => {
+  const doc = await showChapter(`<pre>before${' \n'.repeat(99)}</pre><p>after</p>`)
+  const pageCount = layOutColumns(doc)
+  const columns = extractColumnRanges(doc, { pageCount, startX: 10, columnWidth: 370, gap: 20 })
+  expect(columns.length).toBeGreaterThan(2)
+  const [first, second] = columns.map((range) => range?.startOffset)
+  expect([first, second]).toEqual([0, columns[0]!.endOffset])
+})
+
 test('a window that shows nothing gives the start of the body, no document no range', async () => {
   const doc = await showChapter('<p>text</p>')
   const { startContainer, startOffset, collapsed } = getVisibleRange(doc, 5e3, 6e3, (rect) => rect)!
