@@ -26,12 +26,11 @@ export function listenForEndingTap(doc: Document): void {
     if (selectsAnew) endSelections()
   }
   const click = (event: MouseEvent) => {
-    if (!hadSelection) return
+    // Enter on a link is a click too, and no press comes before it.
+    if (!hadSelection || event.detail === 0) return
     // Beside the chapters neither the browser nor a touch has ended it.
     if (!isChapter) endSelections()
     if (customSelection.active || getSelectionRange(doc.getSelection())) return
-    // Enter on a link is a click too, and no press comes before it.
-    hadSelection = false
     event.preventDefault()
     event.stopImmediatePropagation()
     // Reported as a tap beside the text, on which the app puts away what it has opened.

@@ -227,6 +227,8 @@ test('pages turn again after a finger has selected where the page begins', async
   selection.setBaseAndExtent(startContainer, startOffset, startContainer, startOffset + 20)
   await reader.next('onSelectionEnd')
   await turnPage(reader, 'nextPage')
+  // The new page is reported before the text could be pulled back.
+  await textAtRest(reader)
   await expect.poll(page).toBe(3)
 })
 
