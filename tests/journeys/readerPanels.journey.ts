@@ -71,7 +71,15 @@ test('the keyboard never loses its focus among the bars and panels', async ({ pa
   const contents = page.locator('.chrome-bottom').getByRole('button', { name: '目录' })
   await expect(contents).toBeFocused()
   await page.keyboard.press('Enter')
-  await sheet(page).getByRole('button', { name: '书签' }).focus()
+  const bookmarks = sheet(page).getByRole('button', { name: '书签' })
+  await bookmarks.press('Enter')
+  // The empty list has nothing for Tab, which goes on to the bars but not to the book beneath.
+  const back = button(page, '返回')
+  while (!(await back.evaluate((key) => key === document.activeElement))) {
+    await page.keyboard.press('Tab')
+    await expect(page.locator('.reader-engine iframe')).not.toBeFocused()
+  }
+  await bookmarks.focus()
   await page.keyboard.press('Escape')
   await expect(contents).toBeFocused()
 })

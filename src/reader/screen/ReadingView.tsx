@@ -126,7 +126,7 @@ export function ReadingView({ book, settings, focusCfi, onFailure }: ReadingView
       data-exiting={back.exiting ? '' : undefined}
       style={{ '--reader-applied-bg': READER_PAGE_THEMES[applied.theme].bg } as CSSProperties}
     >
-      <main className="reader-page" data-layout={applied.layout}>
+      <main className="reader-page" data-layout={applied.layout} inert={chrome.panel !== null}>
         <ReaderEngine
           book={book}
           place={opening}

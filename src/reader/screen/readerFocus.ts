@@ -3,7 +3,7 @@ import { releaseFocus } from '../../ui/focus'
 
 // Who has the focus on the reading screen: the book while nothing lies over it, else what these hooks
 // say. A control that Tab has reached keeps it. The lookup panel takes it as every modal panel does, and
-// the classic keys never do.
+// the classic keys never do. Under an open panel the book is inert, so that Tab passes it over.
 
 /** Gives the book the focus once it shows, and again when what lay over it has gone. */
 export function useFocusOnBook(isInView: boolean, focusPage: () => void): void {
