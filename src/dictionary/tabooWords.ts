@@ -10,14 +10,14 @@ export const SWEAR_WORDS = new Set(
 /** Only offered to somebody who has typed them, but for one letter. */
 export const TABOO_WORDS = new Set([
   ...SWEAR_WORDS,
-  ...`anal anus arse arsehole bitching bitchy blowjob boner boob brothel bugger bullshit bullshitter
-  chickenshit clitoris cocksucker coitus condom copulate cum dickhead dildo dipshit dogshit
-  ejaculate ejaculation erection erotic erotica eroticism faeces fart feces fuckin fuckup
-  genital genitalia genitals hooker horny horseshit incest incestuous intercourse knickers
-  masturbate masturbation motherfucker motherfucking naked nipple nude nudity orgasm orgasmic
-  orgy panties penial penile penis phallic phallus piss ponce poop porn porno pornographer
-  pornographic pornography prostitute prostitution pubic rape raped raper rapist scrotum semen
-  sexy shite shithead shithole shithouse shitless shitlist shitter shitty sluttish slutty
-  sodomise sodomite sodomize sodomy sperm stripper testicle titty turd underpants urinate urine
-  vagina vaginal vulva wank wanker whoredom whorehouse whoreson`.split(/\s+/),
+  ...`anal anus arse arsehole bitching bitchy blowjob boner boob brothel bugger bullshit
+  bullshitter chickenshit clitoris cocksucker coitus condom copulate cum dickhead dildo dipshit
+  dogshit ejaculate ejaculation erection erotic erotica eroticism faeces fart feces fuckin
+  fuckup genital genitalia genitals hooker horny horseshit incest incestuous masturbate
+  masturbation motherfucker motherfucking nipple orgasm orgasmic orgy panties penial penile
+  penis phallic phallus piss ponce poop porn porno pornographer pornographic pornography
+  prostitute prostitution pubic rape raped raper rapist scrotum semen shite shithead shithole
+  shithouse shitless shitlist shitter shitty sluttish slutty sodomise sodomite sodomize sodomy
+  sperm stripper testicle titty turd vagina vaginal vulva wank wanker whoredom whorehouse
+  whoreson`.split(/\s+/),
 ])
