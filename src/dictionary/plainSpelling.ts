@@ -5,9 +5,16 @@ const WORDS_IN_HEADLINES = new Set('AM ICE IT LED LENT MAY SAT US WED WHO'.split
 const BEGINNING =
   /^(?:May\s+(?:I|God|Heaven|(?!(?:is|was|has|had|and|or)\b)\p{Ll}+)|(?:Lent|Miss|Sat)\s+\p{Ll}+)\b/u
 
-/** "The Fed", "as Fed officials say". No verb begins behind the first words, or goes before the last ones. */
-const BANK =
-  /\b(?:the|a|former|York|U\.?S\.?|after|as|at|by|expects?|for|in|of)\s+Fed\b|\bFed(?:['’]s|\)|\s+(?:board|chair\w*|decisions?|funds|governors?|meetings?|minutes|officials?|policy\w*|rates?|is|has|will|would|says|cuts|holds|keeps|lowers|raises))(?!\p{L})/iu
+/** What stands beside the bank in the news, and beside the verb hardly ever. */
+const BEFORE_BANK = 'the|a|former|York|U\\.?S\\.?|after|as|at|by|expects?|for|in|of'
+const AFTER_BANK = `board|chair\\w*|decisions?|funds|governors?|meetings?|minutes|officials?|policy\\w*|
+  presidents?|rates?|vice|watchers?|can|could|has|is|may|might|will|would|cuts?|expects|faces|held|hikes?|
+  hiked|holds|keeps|kept|leaves|lowers|lowered|meets|pauses|paused|plans|raises|raised|says|sees|
+  signals|signall?ed|wants|warns|weighs|to\\s+(?:cut|hike|hold|keep|lower|pause|raise)`
+const BANK = new RegExp(
+  `\\b(?:${BEFORE_BANK})\\s+Fed\\b|\\bFed(?:['’]s|\\)|\\s+(?:${AFTER_BANK.replace(/\n\s*/g, '')}))(?!\\p{L})`,
+  'iu',
+)
 
 /**
  * A word of a text as it would stand inside a sentence: "us" for the "US" of the headline "HE TOLD US".

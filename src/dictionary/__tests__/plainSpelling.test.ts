@@ -19,6 +19,7 @@ test.each([
   ['FED', 'WHO FED THE CAT?', 'fed'],
   ['Fed', 'Why the Fed Matters', 'Fed'],
   ['Fed', 'Fed officials met.', 'Fed'],
+  ['Fed', 'Fed signals three cuts this year', 'Fed'],
   ['FED', 'FED RAISES RATES', 'FED'],
   ['Who', 'Who was it?', 'Who'],
 ])('"%s" in "%s" is "%s"', (word, sentence, spelling) => {
