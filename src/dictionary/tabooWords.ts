@@ -14,10 +14,10 @@ export const TABOO_WORDS = new Set([
   bullshitter chickenshit clitoris cocksucker coitus condom copulate cum dickhead dildo dipshit
   dogshit ejaculate ejaculation erection erotic erotica eroticism faeces fart feces fuckin
   fuckup genital genitalia genitals hooker horny horseshit incest incestuous masturbate
-  masturbation motherfucker motherfucking nipple orgasm orgasmic orgy panties penial penile
-  penis phallic phallus piss ponce poop porn porno pornographer pornographic pornography
-  prostitute prostitution pubic rape raped raper rapist scrotum semen shite shithead shithole
-  shithouse shitless shitlist shitter shitty sluttish slutty sodomise sodomite sodomize sodomy
+  masturbation masturbator motherfucker motherfucking nipple orgasm orgasmic orgy panties penial penile
+  penis phallic phallus piss pissing ponce poop porn porno pornographer pornographic pornography
+  prostitute prostituted prostitution pubic rape raped raper raping rapist scrotum semen shite shithead shithole
+  shithouse shitless shitlist shitter shitty sexting sluttish slutty sodomise sodomite sodomize sodomy
   sperm stripper testicle titty turd vagina vaginal vulva wank wanker whoredom whorehouse
   whoreson`.split(/\s+/),
 ])

@@ -4,7 +4,7 @@ import { SUGGESTION_LIMIT, toWordSuggestion } from '../suggestionRanking'
 import { TABOO_WORDS } from '../tabooWords'
 import { findEntries, ownEntries } from './lookup'
 import type { DictHeadwordEntry, WordSuggestion, ZhCandidate } from './protocol'
-import { type DictionaryQueries, NO_RANK } from './queries'
+import type { DictionaryQueries } from './queries'
 
 /** What people type before the word that they seek: 一杯 before 水, 太 before 累. */
 const PRECEDING =
@@ -34,15 +34,16 @@ interface NearWord {
  * words that begin with what was typed.
  */
 export function prefixSuggestions(queries: DictionaryQueries, prefix: string): WordSuggestion[] {
+  const { allEntries } = findEntries(queries, prefix)
   const completions = queries
     .completionsOf(prefix)
-    .filter(({ word }) => isDecent(word, prefix))
+    .filter(({ word }) => isDecent(word, prefix, allEntries.length > 0))
     .map(toWordSuggestion)
-  // "Hous" is the beginning of "house", and no form of a rare "hou".
-  const isLikely = ({ headword }: DictHeadwordEntry) =>
-    completions.length === 0 || queries.rankOf(headword) < NO_RANK
+  // "Firs" is the beginning of "first" rather than a form of "fir".
+  const bestRank = Math.min(...completions.map(({ word }) => queries.rankOf(word)))
   const own = ownEntries(queries, prefix)
-  const entries = own.length > 0 ? own : findEntries(queries, prefix).allEntries.filter(isLikely)
+  const entries =
+    own.length > 0 ? own : allEntries.filter(({ headword }) => queries.rankOf(headword) < bestRank)
   const typed = entries.map(suggestionOf)
   const others = completions.filter(({ word }) => typed.every((known) => known.word !== word))
   return [...typed, ...others].slice(0, SUGGESTION_LIMIT)
@@ -52,7 +53,12 @@ export function prefixSuggestions(queries: DictionaryQueries, prefix: string): W
 export function fuzzySuggestions(queries: DictionaryQueries, input: string): WordSuggestion[] {
   const term = input.trim().toLowerCase()
   if (term.length < 3) return []
-  return fuzzySuggestCandidates(term, queries.fuzzyWordCandidates(term.charAt(0)))
+  const isKnown = findEntries(queries, term).allEntries.length > 0
+  const words = queries.fuzzyWordCandidates(term.charAt(0))
+  return fuzzySuggestCandidates(
+    term,
+    words.filter((word) => isDecent(word, term, isKnown)),
+  )
     .map((near) => ({ ...near, rank: queries.rankOf(near.word) }))
     .sort((a, b) => a.distance - b.distance || a.rank - b.rank || shorterFirst(a, b))
     .slice(0, SUGGESTION_LIMIT)
@@ -136,13 +142,15 @@ function fuzzySuggestCandidates(term: string, words: string[]): NearWord[] {
   const tolerance = editTolerance(term)
   return [...new Set(words)]
     .map((word) => ({ word, distance: prefixAwareDistance(term, word) }))
-    .filter(({ word, distance }) => distance <= tolerance && isDecent(word, term))
+    .filter(({ distance }) => distance <= tolerance)
     .sort((a, b) => a.distance - b.distance || shorterFirst(a, b))
     .slice(0, SHORTLIST_LENGTH)
 }
 
-function isDecent(word: string, typed: string): boolean {
-  return !TABOO_WORDS.has(word) || prefixAwareDistance(word, typed) <= 1
+/** "Whose" is no slip of the finger: only what is no word itself can mean a taboo one. */
+function isDecent(word: string, typed: string, isKnown: boolean): boolean {
+  if (!TABOO_WORDS.has(word) || word === typed) return true
+  return !isKnown && prefixAwareDistance(word, typed) <= 1
 }
 
 function shorterFirst(a: NearWord, b: NearWord): number {

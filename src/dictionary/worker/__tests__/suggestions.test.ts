@@ -44,6 +44,7 @@ test.each([
   ['ponies', ['pony']],
   ['pen', ['pen', 'pencil']],
   ['penic', ['penis', 'pen', 'pencil']],
+  ['pens', ['pen']],
 ])('"%s" is offered %j, and a taboo word only when it was nearly typed', async (typed, words) => {
   const sqlite = await loadNodeSqlite()
   const entries = ['pen', 'pencil', 'penis', 'pony'].map((word) => ({ word, t: 'n. 词' }))
