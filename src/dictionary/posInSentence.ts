@@ -19,7 +19,9 @@ const ADJECTIVE: ExpectedPos = [['adj.']]
 const ADJECTIVE_OR_NOUN: ExpectedPos = [['adj.'], ['n.']]
 
 const LANGUAGE_VERB = /^(?:know|learn|speak|study|teach|understand)$/
-const NATIONALITY = /^(?:\p{Lu}\p{Ll}+(?:an|ese|ish)|Dutch|French|Greek|Swiss|Welsh)$/u
+const NATIONALITY = /^(?:Dutch|French|Greek|Polish|Swiss|Welsh)$/
+/** "Scan" at the start of a sentence has it too. */
+const NATIONAL_ENDING = /^\p{Lu}\p{Ll}+(?:an|ese|ish)$/u
 
 const SUBJECTS = wordSet('he i she they thou we who')
 const BEFORE_VERBS = wordSet(
@@ -30,7 +32,8 @@ const DETERMINERS = wordSet('a an every his its my no our the their whose your')
 /** "The captain's", but not "it's". */
 const GENITIVE = /^(?!(?:he|here|how|it|let|she|that|there|what|where|who|.*thing)')\p{L}+'s$/u
 const VERBS_WITH_INFINITIVE = wordSet(
-  'feel felt hear heard help helped made make makes making saw see seen watch watched',
+  `feel felt hear heard help helped let lets letting made make makes making saw see seen watch
+  watched`,
 )
 const PLURAL = /(?:[^s]s|children|folk|men|people)$/
 const PREPOSITIONS = wordSet('at by for from in into of with without')
@@ -42,16 +45,15 @@ const CLAUSE_STARTS = wordSet(
 const OBJECTS = wordSet('him me them us')
 /** "It bit him", but "round him". */
 const ALSO_PREPOSITIONS = wordSet(
-  'concerning considering down except excepting including like near past regarding round till',
+  'concerning except excepting including like near past regarding round till',
 )
 const BEFORE_SINGULARS = wordSet('another any each this')
 const BEFORE_PLURALS = wordSet('few many several some such these those three two various')
 /** Never verbs or adverbs, unlike "only" and "long". */
 const ADJECTIVES = wordSet(
-  `bad big bitter black bright broad cold dark dear deep divine dull faint fair fine fresh gentle
-  golden good great grey happy heavy huge large loud mere narrow new old own pale poor proud quick
-  quiet red same sharp short slow small soft strange strong sudden sweet swift tall terrible thick
-  thin tiny ugly warm white wild wise young`,
+  `bad big black bright broad cold dark deep divine dull faint fair fine fresh golden good great
+  grey happy heavy huge large loud mere narrow new old own pale poor quick red same sharp short
+  small soft strange strong sudden sweet swift ugly white wild wise young`,
 )
 const ADJECTIVE_ENDING = /.(?:ful|ical|ous)$/
 /** "I greatly fear", "it will soon light", "they were utterly blank". */
@@ -75,7 +77,7 @@ const AFTER_ANY =
 
 const PARTICIPLE = /[aeiouy].*(?:[^e]ed|ing)$/
 const NOUNS_IN_ING = wordSet(
-  'beginning clearing cutting dancing drawing dwelling feeling hearing landing reading singing',
+  'beginning clearing cutting dancing drawing feeling hearing reading singing',
 )
 /** "To market", "to mind": these are as often things as deeds. */
 const NOUNS_AFTER_TO = wordSet(
@@ -86,7 +88,7 @@ const NOUNS_AFTER_TO = wordSet(
 /** "I long thought", "was cut", and "the blinking lights", whose adjective would mean 该死的. */
 const LEFT_ALONE = wordSet(
   `attending beat best better blinking burst bursting cast clinging cost cut filling half hit hurt
-  last laughing long put set shut split spread stumbling thrust turned`,
+  last laughing long set shut split spread stumbling thrust turned`,
 )
 
 /**
@@ -97,7 +99,7 @@ export function posInSentence(written: string, sentence: string): ExpectedPos {
   const word = plain(written)
   // Possessives are nouns anyway.
   if (!word || /'s?$/.test(word) || LEFT_ALONE.has(word)) return ANY
-  const isNational = NATIONALITY.test(written)
+  const isNational = NATIONALITY.test(written) || (NATIONAL_ENDING.test(written) && !isVerb(word))
   const text = plain(sentence)
   const found = new Set<ExpectedPos>()
   for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + word.length)) {
@@ -148,8 +150,9 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   const isPerfect = /^(?:had|has|have|having)$/.test(last) && word.endsWith('ed')
   if (isParticiple) return isPerfect && !isNounNext(after) ? VERB : ANY
 
-  // "It bit him", "drop and secure his oar".
-  const isBeforeObject = /^(?:and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
+  // "It bit him", "drop and secure his oar", "light the lamp".
+  const isBeforeObject =
+    /^(?:|and|or|then)$/.test(last) && (next === 'her' || DETERMINERS.has(next))
   if ((isBeforeObject && !isPreposition) || OBJECTS.has(next)) return VERB
   if (PREPOSITIONS.has(last) || (isPlural && BEFORE_PLURALS.has(last))) return NO_VERB
   if (isAdjective(last)) return isLastNoun(word, after) ? NOUN : NO_VERB
@@ -170,10 +173,12 @@ function posOfNationality(before: string, after: string): ExpectedPos {
 function posOfVerbLike([last, secondLast, thirdLast]: WordsBefore, after: string): ExpectedPos {
   // "This visit", but "let this pass".
   if (BEFORE_SINGULARS.has(last)) return isBeforeInfinitive(secondLast) ? ANY : NO_VERB
-  // "A heavy blow", but "the winds blow", "no doubt", "let the boy look".
+  // "A heavy blow", but "the winds blow", "no doubt".
   if (DETERMINERS.has(secondLast)) {
-    const isVerb = secondLast === 'no' || PLURAL.test(last) || isBeforeInfinitive(thirdLast)
-    return isVerb || isNounNext(after) ? ANY : NO_VERB
+    // "Let the boy visit", but "see the papal visit".
+    const isInfinitive = isBeforeInfinitive(thirdLast) && canBeNoun(last)
+    const isOpen = secondLast === 'no' || PLURAL.test(last) || isInfinitive || isNounNext(after)
+    return isOpen ? ANY : NO_VERB
   }
   // Not "there is light".
   return COPULAS.has(last) && secondLast !== 'there' && isNounOver(after) ? ADJECTIVE : ANY
