@@ -14,9 +14,10 @@ beforeAll(async () => {
   queries = prepareQueries((await loadNodeSqlite()).openBytes(file))
 })
 
-// In each line of posInSentence.txt, a sentence of the project's own books, somebody judged the part of
-// speech of its *word* before seeing the app's answer. ✗ marks what the app gets wrong; whoever
-// mends such a line takes the mark away.
+// In each line of posInSentence.txt, a sentence of the project's own books or of the dictionary's
+// examples, somebody judged the part of speech of its *word* before seeing the app's answer. Many were
+// chosen because a word list of posInSentence.ts decides there. ✗ marks what the app gets wrong;
+// whoever mends such a line takes the mark away.
 test('words open with the part of speech that their sentence gives them, as often as before', () => {
   const lines = readFileSync(join(import.meta.dirname, 'posInSentence.txt'), 'utf8').trim()
   const sentences = lines.split('\n').map((line) => {
