@@ -77,15 +77,7 @@ test('the text cursor goes through a chapter line by line, and the pages with it
   // Going up must end there, and not in the chapter before.
   const hiddenHeading = '<h2 style="position: absolute; left: -999em">Poem</h2>'
   const chapter = { title: 'Poem', body: hiddenHeading + text }
-  const book = buildEpub({ chapters: [chapter, chapter] })
-  await page.route('**/poem.epub', (route) =>
-    route.fulfill({ body: Buffer.from(book), contentType: 'application/epub+zip' }),
-  )
-  await page.goto(readerUrl({ bookUrl: '/poem.epub', style: READER_STYLE }))
-  const renderer = await page.waitForFunction(() => {
-    const { view } = (window as Window & { reader?: { view?: View } }).reader ?? {}
-    return view?.lastLocation && view.renderer
-  })
+  const renderer = await openReaderPage(page, [chapter, chapter])
   await renderer.evaluate((shown) => shown!.goTo({ index: 1 }))
   const count = await renderer.evaluate((shown) => shown!.pages! - 2)
   const pages = Array.from({ length: count }, (_, at) => at + 1)
@@ -104,6 +96,25 @@ test('the text cursor goes through a chapter line by line, and the pages with it
   // behind which that page begins.
   await renderer.evaluate((shown) => shown!.prev())
   expect(await pagesOnTheWay('ArrowUp')).toEqual(pages.toReversed().slice(1))
+})
+
+test('the text cursor keeps a page that begins in the middle of a paragraph', async ({ page }) => {
+  const body = `<p>${Array.from({ length: 2000 }, (_, at) => `w${at}`).join(' ')}</p>`
+  const renderer = await openReaderPage(page, [{ title: 'One', body }])
+  const shownPage = () => renderer.evaluate((shown) => shown!.page!)
+  // Gives the text the keys.
+  await page.keyboard.press('ArrowDown')
+  for (const key of ['Home', 'Shift+ArrowRight']) {
+    await renderer.evaluate((shown) => shown!.next())
+    const before = await shownPage()
+    // The first key fetches the cursor.
+    for (const pressed of ['ArrowDown', key]) {
+      await page.keyboard.press(pressed)
+      await afterPaint(page)
+    }
+    expect(await shownPage(), key).toBe(before)
+    await page.keyboard.press('Escape')
+  }
 })
 
 test('a book that is opened again hears every key', async ({ page }) => {
@@ -158,5 +169,18 @@ function selectedText(page: Page): Promise<string> {
       .view!.renderer.getContents()
       .map(({ doc }) => doc.getSelection())
       .join('')
+  })
+}
+
+/** Opens a book in the reader page alone. */
+async function openReaderPage(page: Page, chapters: { title: string; body: string }[]) {
+  const body = Buffer.from(buildEpub({ chapters }))
+  await page.route('**/alone.epub', (route) =>
+    route.fulfill({ body, contentType: 'application/epub+zip' }),
+  )
+  await page.goto(readerUrl({ bookUrl: '/alone.epub', style: READER_STYLE }))
+  return page.waitForFunction(() => {
+    const { view } = (window as Window & { reader?: { view?: View } }).reader ?? {}
+    return view?.lastLocation && view.renderer
   })
 }

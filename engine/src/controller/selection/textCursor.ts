@@ -51,8 +51,10 @@ export function placeTextCursor(doc: Document): boolean {
   const isKept = lastCursor?.startContainer.ownerDocument === doc && isOnPage(lastCursor)
   if (activeElement && activeElement !== doc.body) selection.collapse(activeElement, 0)
   else {
-    const { startContainer, startOffset } = isKept ? lastCursor! : shown
-    selection.collapse(startContainer, startOffset)
+    const { startContainer: node, startOffset: offset } = isKept ? lastCursor! : shown
+    // The space before the first word still stands on the page before.
+    const spaces = isText(node) && !isKept ? /^\s*/.exec(node.data.slice(offset))![0].length : 0
+    selection.collapse(node, offset + spaces)
   }
   return !isKept && (selection.focusNode !== focusNode || selection.focusOffset !== focusOffset)
 }
