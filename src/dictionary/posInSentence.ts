@@ -15,6 +15,7 @@ const NO_NOUN: ExpectedPos = [['v.', 'vt.', 'vi.', 'adj.']]
 const NO_VERB: ExpectedPos = [['n.', 'adj.']]
 const NOUN: ExpectedPos = [['n.'], ['adj.']]
 const PREPOSITION: ExpectedPos = [['prep.']]
+const ADVERB: ExpectedPos = [['adv.']]
 const ADJECTIVE: ExpectedPos = [['adj.']]
 const ADJECTIVE_OR_NOUN: ExpectedPos = [['adj.'], ['n.']]
 
@@ -85,6 +86,9 @@ const NOUNS_AFTER_TO = wordSet(
   honour iron land man market mass mill mind mother mouth order people prey reason school shame
   shore sight slumber stone table trade view`,
 )
+/** "A gold mine". */
+const MINED = wordSet('coal copper diamond gold iron land lead salt silver tin')
+const AFTER_CLOSE = wordSet('behind beside by to together upon')
 /** "I long thought", "was cut", and "the blinking lights", whose adjective would mean 该死的. */
 const LEFT_ALONE = wordSet(
   `attending beat best better blinking burst bursting cast clinging cost cut filling half hit hurt
@@ -121,6 +125,11 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   const [last, secondLast] = words
   const isParticiple = PARTICIPLE.test(word)
   const isPlural = /[^s]s$/.test(word)
+  if (word === 'mine') {
+    // "The old mine", but "a friend of mine", "is the book mine?"
+    const isAfterAdjective = DETERMINERS.has(secondLast) && canBeAdjective(last)
+    return isDeterminer(words, word) || isAfterAdjective || MINED.has(last) ? NOUN : ANY
+  }
 
   // "He pleased them", but "was he pleased?"
   if (isSubject(words, isPlural)) {
@@ -141,6 +150,8 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   if (/^(?:too|very)$/.test(last)) return secondLast === 'the' ? ANY : ADJECTIVE
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
   const next = nextWord(after)
+  // "Sat close to the fire", but "the shops close at five", "it was close upon midnight".
+  if (word === 'close' && AFTER_CLOSE.has(next) && !COPULAS.has(last)) return ADVERB
   const isPreposition = ALSO_PREPOSITIONS.has(word)
   // "Round him", "round the corner", but "considering the matter".
   const isBeforeNoun = OBJECTS.has(next) || (!isParticiple && DETERMINERS.has(next))

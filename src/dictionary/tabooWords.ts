@@ -10,14 +10,18 @@ export const SWEAR_WORDS = new Set(
 /** Only offered to somebody who has typed them, but for one letter. */
 export const TABOO_WORDS = new Set([
   ...SWEAR_WORDS,
-  ...`anal anus arse arsehole bitching bitchy blowjob boner boob brothel bugger bullshit
-  bullshitter chickenshit clitoris cocksucker coitus condom copulate cum dickhead dildo dipshit
-  dogshit ejaculate ejaculation erection erotic erotica eroticism faeces fart feces fuckin
-  fuckup genital genitalia genitals hooker horny horseshit incest incestuous masturbate
-  masturbation masturbator motherfucker motherfucking nipple orgasm orgasmic orgy panties penial penile
-  penis phallic phallus piss pissing ponce poop porn porno pornographer pornographic pornography
-  prostitute prostituted prostitution pubic rape raped raper raping rapist scrotum semen shite shithead shithole
-  shithouse shitless shitlist shitter shitty sexting sluttish slutty sodomise sodomite sodomize sodomy
-  sperm stripper testicle titty turd vagina vaginal vulva wank wanker whoredom whorehouse
+  ...`anal anus arse arsehole autoerotic autoeroticism autoerotism bitchery bitchiness bitching
+  bitchy blowjob boner boob brothel bugger buggery bullshit bullshitter chickenshit clitoris
+  cocksucker coitus condom copulate cum cyberporn dickhead diddly-shit dildo dipshit dogshit
+  ejaculate ejaculation ejaculator ejaculatory erection erotic erotica erotically eroticism
+  eroticize eroticized erotism faeces faggoting faggy fart feces fucked-up fuckin fuckup genital
+  genitalia genitals homoerotic homoeroticism hooker horny horseshit incest incestuous
+  incestuously masturbate masturbation masturbator masturbatory micropenis motherfucker
+  motherfucking nipple orgasm orgasmic orgy panties penial penile penis phallic phallus piss
+  piss-poor piss-up pissant pissed pisser pissing ponce poop porn porno pornographer pornographic
+  pornographically pornography prostitute prostituted prostitution pubic rape raped raper raping
+  rapist scrotum semen sexting shite shithead shithole shithouse shitless shitlist shitter shitty
+  shitwork sluttish sluttishness slutty sodomise sodomist sodomite sodomize sodomy sperm stripper
+  testicle titty turd vagina vaginal vulva wank wanker whoredom whorehouse whoremaster whoremonger
   whoreson`.split(/\s+/),
 ])

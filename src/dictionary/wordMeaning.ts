@@ -125,6 +125,7 @@ function leadingSense(
   // "The little", "I like", but not "the then": of other words, the neighbours tell less.
   const isTold =
     /^(?:v[it]?|n|adj|abbr)\.$/.test(first.pos) ||
+    form === 'mine' ||
     (first.pos === 'prep.' && expected[0]?.includes('v.'))
   if (!isTold) return first
   for (const choice of expected) {
