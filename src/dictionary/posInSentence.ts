@@ -150,8 +150,10 @@ function posBetween(before: string, word: string, after: string): ExpectedPos {
   if (/^(?:too|very)$/.test(last)) return secondLast === 'the' ? ANY : ADJECTIVE
   if (/^(?:quite|rather|so)$/.test(last)) return COPULAS.has(secondLast) ? ADJECTIVE : ANY
   const next = nextWord(after)
-  // "Sat close to the fire", but "the shops close at five", "it was close upon midnight".
-  if (word === 'close' && AFTER_CLOSE.has(next) && !COPULAS.has(last)) return ADVERB
+  if (word === 'close' && AFTER_CLOSE.has(next) && !COPULAS.has(last)) {
+    // "She sits close to the fire", but "the doors close behind you".
+    return PLURAL.test(last) && !SUBJECTS.has(secondLast) ? ANY : ADVERB
+  }
   const isPreposition = ALSO_PREPOSITIONS.has(word)
   // "Round him", "round the corner", but "considering the matter".
   const isBeforeNoun = OBJECTS.has(next) || (!isParticiple && DETERMINERS.has(next))
