@@ -23,9 +23,11 @@ test('the slider dims the page and keeps its arrow keys; the book hears its own'
   await page.keyboard.press('ArrowRight')
   await expect(slider).toHaveAttribute('aria-valuenow', '51')
   await expect(page.locator('.reader-dimmer')).toHaveCSS('opacity', '0.49')
-  // A press on the panel itself leaves it the keys, and Space no page to turn.
-  await page.locator('.reader-sheet-handle').click()
-  await page.keyboard.press('Space')
+  // Neither the panel itself nor the bar lets Space turn the page beneath.
+  for (const place of ['.reader-sheet-handle', '.chrome-bottom']) {
+    await page.locator(place).click({ position: { x: 2, y: 2 } })
+    await page.keyboard.press('Space')
+  }
 
   // The first tap beside the panel closes only the panel, the second the bars.
   await page.mouse.click(195, 200)

@@ -42,7 +42,7 @@ export function ReaderChrome(props: ReaderChromeProps) {
   const rootRef = useRef<HTMLDivElement>(null)
   useFocusOnBars(rootRef, visible && !covered)
   useFocusAfterClicks()
-  usePageTurnKeys(props.commands)
+  usePageTurnKeys(props.commands, props.bottomPanel !== null)
   // A note lies in the page, below everything else that Escape closes.
   useEscapeKey(true, props.commands.closeNote)
   // Bars that come back under an open panel, with another reading mode, are newer than the panel.
@@ -146,17 +146,20 @@ function BottomBar(props: ReaderChromeProps & { shown: boolean; percent: number 
   )
 }
 
-/** For keys pressed while the focus is outside the reader page, which hears its own. */
-function usePageTurnKeys(commands: ReaderChromeProps['commands']): void {
+/**
+ * For keys pressed while the focus is outside the reader page, which hears its own. Under an open panel only
+ * the arrows turn pages, since the other keys scroll what was last pressed.
+ */
+function usePageTurnKeys(commands: ReaderChromeProps['commands'], isUnderPanel: boolean): void {
   useEffect(() => {
     const turnPage = (event: KeyboardEvent) => {
       const turn = pageTurnOfKey(event)
-      if (!turn) return
+      if (!turn || (isUnderPanel && !event.key.startsWith('Arrow'))) return
       // The browser would scroll as well, whatever was clicked last.
       event.preventDefault()
       commands[turn]()
     }
     window.addEventListener('keydown', turnPage)
     return () => window.removeEventListener('keydown', turnPage)
-  }, [commands])
+  }, [commands, isUnderPanel])
 }

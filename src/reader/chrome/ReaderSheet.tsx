@@ -61,10 +61,6 @@ function SheetPanel({ open, onClose, variant, contentKey, ...props }: ReaderShee
         aria-label={props.label}
         className="reader-sheet"
         style={drag.offset ? { transform: `translateY(${drag.offset}px)`, transition: 'none' } : {}}
-        onMouseDown={(event) => {
-          // Pressed beside it, the scroll area would lose the focus, and Space turn the page below.
-          if (!sheetScrollerOf(event.target as Element)) event.preventDefault()
-        }}
         {...(variant === 'drawer' && drag.handlers)}
       >
         <div className="reader-sheet-handle" />
