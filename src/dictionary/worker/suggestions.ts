@@ -34,17 +34,16 @@ interface NearWord {
  * words that begin with what was typed.
  */
 export function prefixSuggestions(queries: DictionaryQueries, prefix: string): WordSuggestion[] {
-  const { allEntries } = findEntries(queries, prefix)
+  const own = ownEntries(queries, prefix)
+  const known = own.length > 0 ? own : findEntries(queries, prefix).allEntries
   const completions = queries
     .completionsOf(prefix)
-    .filter(({ word }) => isDecent(word, prefix, allEntries.length > 0))
+    .filter(({ word }) => isDecent(word, prefix, known.length > 0))
     .map(toWordSuggestion)
   // "Firs" is the beginning of "first" rather than a form of "fir".
-  const bestRank = Math.min(...completions.map(({ word }) => queries.rankOf(word)))
-  const own = ownEntries(queries, prefix)
-  const entries =
-    own.length > 0 ? own : allEntries.filter(({ headword }) => queries.rankOf(headword) < bestRank)
-  const typed = entries.map(suggestionOf)
+  const isPlainest = ({ headword }: DictHeadwordEntry) =>
+    completions.every(({ word }) => queries.rankOf(headword) < queries.rankOf(word))
+  const typed = (own.length > 0 ? own : known.filter(isPlainest)).map(suggestionOf)
   const others = completions.filter(({ word }) => typed.every((known) => known.word !== word))
   return [...typed, ...others].slice(0, SUGGESTION_LIMIT)
 }
